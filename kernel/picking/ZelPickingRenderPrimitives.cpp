@@ -317,10 +317,9 @@ void ZelPickingRender::ImmediateDraw3DMarker(const float* xyz, int count, ZelSym
 
 void ZelPickingRender::Draw3DLine(Zel3DLineGP& line)
 {
-    const std::vector<Outward>& outwards = line.GetOutwards();
-    m_isEdge = !outwards.empty();
-    if (m_isEdge) m_edgeOutward = ToVector(outwards[0]);
-    if (outwards.size() > 1) m_edgeOutwards = &outwards;
+    m_edgeOutwards = line.GetOutwards();
+    m_isEdge = m_edgeOutwards || line.GetOutward() != Outward();
+    m_edgeOutward = ToVector(line.GetOutward());
     ZelRepRender::Draw3DLine(line);
     m_isEdge = false;
     m_edgeOutward = {};

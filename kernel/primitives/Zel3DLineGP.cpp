@@ -26,6 +26,11 @@ Zel3DLineGP::Zel3DLineGP(const float* points, int count, int allocationMode, int
     if (size >= 2) m_status = StatusOf(GetPoints(), GetPoints() + 3 * (size_t(size) - 1));
 }
 
+void Zel3DLineGP::SetOutwards(std::vector<Outward> outwards)
+{
+    m_outwards = std::make_unique<std::vector<Outward>>(std::move(outwards));
+}
+
 void Zel3DLineGP::SetPoints(LinePoints points)
 {
     m_points = std::move(points);

@@ -5,7 +5,7 @@
 #include "kernel/vertexbuffers/LinePoints.h"
 #include "kernel/vertexbuffers/Outward.h"
 
-#include <utility>
+#include <memory>
 #include <vector>
 
 // A line with points of its own, or borrowed ones.
@@ -21,9 +21,11 @@ class Zel3DLineGP : public ZelGraphicPrimitive {
     // What a render should know about the points, at a tolerance scale.
     TessFlag GetTessStatus(float scale) const;
     void SetTessStatus(TessFlag status) { m_status = status; }
-    // Of the edge of a solid that it is, or of those that its segments are.
-    void SetOutwards(std::vector<zel::Outward> outwards) { m_outwards = std::move(outwards); }
-    const std::vector<zel::Outward>& GetOutwards() const { return m_outwards; } // empty: not known
+    void SetOutward(const zel::Outward& outward) { m_outward = outward; } // of the edge of a solid that it is
+    const zel::Outward& GetOutward() const { return m_outward; }
+    // Of the edges that its segments are.
+    void SetOutwards(std::vector<zel::Outward> outwards);
+    const std::vector<zel::Outward>* GetOutwards() const { return m_outwards.get(); } // null: it is one edge, or none
     void SetOutline() { m_isOutline = true; } // of a solid: other lines in its place are seen before it, as with edges
     bool IsOutline() const { return m_isOutline; }
 
@@ -44,6 +46,7 @@ private:
 
     zel::LinePoints m_points;
     TessFlag m_status = ZelTessPlain;
-    std::vector<zel::Outward> m_outwards;
-    bool m_isOutline = false; // isn't stored
+    zel::Outward m_outward{};
+    bool m_isOutline = false;                              // isn't stored
+    std::unique_ptr<std::vector<zel::Outward>> m_outwards; // few lines have them
 };

@@ -70,9 +70,9 @@ void Zel3DCuboidRep::BuildFaces()
         former[i].gp->GetTextureCoordinates(&coordinates);
         if (coordinates) m_faces[i].gp->SetTextureCoordinates(coordinates, 3, ZelCopyTextures);
     }
-    if (m_mask & 0x40) AddEdges(v1, v3, v2);
-    if (m_mask & 0x80) AddEdges(v2, v1, v3);
-    if (m_mask & 0x100) AddEdges(v3, v2, v1);
+    if (m_mask & 0x40) AddEdges(0, 2, 1);
+    if (m_mask & 0x80) AddEdges(1, 0, 2);
+    if (m_mask & 0x100) AddEdges(2, 1, 0);
     BuildWires();
 }
 
@@ -88,25 +88,29 @@ void Zel3DCuboidRep::AddFace(const ZelMathPointf& corner, const ZelMathVectorf& 
     m_faces.push_back({std::move(face), std::min(a.Norm(), b.Norm())});
 }
 
-// From the edge along a vector, at either end of the two others, between the faces that meet there
-Outward Zel3DCuboidRep::FindOutward(const ZelMathVectorf& along, const ZelMathVectorf& aside,
-                                    const ZelMathVectorf& beside, bool atEndAside, bool atEndBeside)
+// Of the faces at the ends of the three vectors
+std::array<ZelMathVectorf, 3> Zel3DCuboidRep::FindNormals() const
 {
-    const auto normalTo = [&](const ZelMathVectorf& across, const ZelMathVectorf& towards, bool atEnd) {
-        const ZelMathVectorf normal = along ^ across;
+    std::array<ZelMathVectorf, 3> normals;
+    for (size_t i = 0; i < 3; ++i) {
+        const ZelMathVectorf normal = m_vectors[(i + 1) % 3] ^ m_vectors[(i + 2) % 3];
         const float length = normal.Norm();
-        return length > 0 ? ((normal * towards > 0) == atEnd ? 1 / length : -1 / length) * normal : ZelMathVectorf();
-    };
-    return MakeOutward(normalTo(beside, aside, atEndAside) + normalTo(aside, beside, atEndBeside));
+        if (length > 0) normals[i] = (normal * m_vectors[i] < 0 ? -1 / length : 1 / length) * normal;
+    }
+    return normals;
 }
 
-void Zel3DCuboidRep::AddEdges(const ZelMathVectorf& along, const ZelMathVectorf& aside, const ZelMathVectorf& beside)
+void Zel3DCuboidRep::AddEdges(int along, int aside, int beside)
 {
+    const std::array<ZelMathVectorf, 3> normals = FindNormals();
     for (const float i : {0.0f, 1.0f})
         for (const float j : {0.0f, 1.0f}) {
-            const ZelMathPointf from = m_corner + aside * i + beside * j, ends[] = {from, from + along};
+            const ZelMathPointf from = m_corner + m_vectors[aside] * i + m_vectors[beside] * j,
+                                ends[] = {from, from + m_vectors[along]};
             m_edges.emplace_back(new Zel3DLineGP(ends[0].Data(), 2, 1, ZelLineSegments));
-            if (IsSolid()) m_edges.back()->SetOutwards({FindOutward(along, aside, beside, i > 0, j > 0)});
+            if (IsSolid())
+                m_edges.back()->SetOutward(
+                    MakeOutward((2 * i - 1) * normals[size_t(aside)] + (2 * j - 1) * normals[size_t(beside)]));
         }
 }
 
@@ -115,6 +119,10 @@ void Zel3DCuboidRep::BuildWires()
 {
     std::vector<ZelMathPointf> ends;
     std::vector<Outward> outwards;
+    constexpr size_t most = 12;
+    ends.reserve(2 * most);
+    outwards.reserve(most);
+    const std::array<ZelMathVectorf, 3> normals = FindNormals();
     for (int along = 0; along < 3; ++along) {
         if (m_mask >> (6 + along) & 1) continue;
         const int a = (along + 1) % 3, b = (along + 2) % 3;
@@ -123,7 +131,8 @@ void Zel3DCuboidRep::BuildWires()
                 if (!(m_mask >> (a + 3 * i) & 1) && !(m_mask >> (b + 3 * j) & 1)) continue;
                 ends.push_back(m_corner + m_vectors[a] * float(i) + m_vectors[b] * float(j));
                 ends.push_back(ends.back() + m_vectors[along]);
-                outwards.push_back(FindOutward(m_vectors[along], m_vectors[a], m_vectors[b], i, j));
+                outwards.push_back(
+                    MakeOutward(float(2 * i - 1) * normals[size_t(a)] + float(2 * j - 1) * normals[size_t(b)]));
             }
     }
     constexpr int copied = 1;

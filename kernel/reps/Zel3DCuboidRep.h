@@ -6,6 +6,7 @@
 #include "kernel/reps/Zel3DRep.h"
 #include "kernel/vertexbuffers/ZelOutlineBuilder.h"
 
+#include <array>
 #include <memory>
 #include <vector>
 
@@ -40,11 +41,10 @@ private:
     };
     void BuildFaces();
     void AddFace(const ZelMathPointf& corner, const ZelMathVectorf& a, const ZelMathVectorf& b);
-    void AddEdges(const ZelMathVectorf& along, const ZelMathVectorf& aside, const ZelMathVectorf& beside);
+    void AddEdges(int along, int aside, int beside); // numbers of the vectors
     void BuildWires();
     bool IsSolid() const { return (m_mask & 0x3F) == 0x3F; }
-    static zel::Outward FindOutward(const ZelMathVectorf& along, const ZelMathVectorf& aside,
-                                    const ZelMathVectorf& beside, bool atEndAside, bool atEndBeside);
+    std::array<ZelMathVectorf, 3> FindNormals() const;
 
     std::vector<Face> m_faces;
     std::vector<ZelPrimitivePtr<Zel3DLineGP>> m_edges;

@@ -134,7 +134,7 @@ void ZelTubeRep::Drawing::DrawLines(const std::vector<float>& points, int first,
                                     const ZelMathVectorf& outward)
 {
     const ZelPrimitivePtr<Zel3DLineGP> line(new Zel3DLineGP(points.data() + 3 * first, count, 1, lineType));
-    if (outward.SquareNorm() > 0) line->SetOutwards({MakeOutward(outward)});
+    line->SetOutward(MakeOutward(outward));
     line->Draw(m_render);
 }
 

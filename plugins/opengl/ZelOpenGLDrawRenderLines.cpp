@@ -176,11 +176,11 @@ void ZelOpenGLDrawRender::DrawZelViz3DLine(ZelViz3DLine* line)
 void ZelOpenGLDrawRender::Draw3DLine(Zel3DLineGP& line)
 {
     const TessFlag status = line.GetTessStatus(m_toleranceScale);
-    const std::vector<Outward>& outwards = line.GetOutwards();
-    if (!outwards.empty()) m_drawing.SetOutward(outwards[0]);
-    if (outwards.size() > 1 && m_drawing.KnowsOutward()) { // there are cuts
-        for (size_t i = 0; i < outwards.size(); ++i) {
-            m_drawing.SetOutward(outwards[i]);
+    const std::vector<Outward>* const outwards = line.GetOutwards();
+    m_drawing.SetOutward(outwards ? outwards->front() : line.GetOutward());
+    if (outwards && m_drawing.KnowsOutward()) { // there are cuts
+        for (size_t i = 0; i < outwards->size(); ++i) {
+            m_drawing.SetOutward((*outwards)[i]);
             DrawLine(line.GetPoints() + 6 * i, 2, ZelLineSegments, status, line.IsOutline());
         }
     } else {
