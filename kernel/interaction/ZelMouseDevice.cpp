@@ -482,11 +482,9 @@ void ZelMouseDevice::TurnWheel(const ZelWheelEvent& event)
         return MoveCamera(window->GetScreen(), event._delta, mode);
     Zel2DViewpoint* viewpoint = &_vizViewer->GetMainDrawing();
     const auto alive = viewpoint->Arrive();
-    if (m_event->_modifiers & ZelControlHeld)
-        return viewpoint->SetZoom(viewpoint->GetZoom() * std::exp(0.1f * event._delta));
-
     const zel::Screen screen = window->GetScreen();
-    viewpoint->Pan({0, event._delta * viewpoint->GetScreen(screen).height / 10}, screen);
+    if (m_event->_modifiers & ZelControlHeld) return viewpoint->Step({}, std::exp(0.1f * event._delta), screen);
+    viewpoint->Step({0, event._delta * viewpoint->GetScreen(screen).height / 10}, 1, screen);
 }
 
 // --- Keys ---

@@ -74,11 +74,11 @@ ZelMathPoint2Df Zel2DViewpointEditor::GetModelPoint(const ZelMathPoint2Df& pixel
 
 void Zel2DViewpointEditor::Jump(const ZelMathVectorf& motion)
 {
-    const auto alive = ZelRef<ZelViewpoint>::Share(_viewpoint2D);
-    _viewpoint2D->BeginModification();
-    if (const ZelGraphicWindow* window = GetWindow()) _viewpoint2D->Pan({motion.x, motion.y}, window->GetScreen());
-    _viewpoint2D->SetZoom(_viewpoint2D->GetZoom() / std::exp(zoomPerPixel * motion.z));
-    _viewpoint2D->EndModification(1);
+    const float zoom = std::exp(-zoomPerPixel * motion.z);
+    if (const ZelGraphicWindow* window = GetWindow())
+        _viewpoint2D->Step({motion.x, motion.y}, zoom, window->GetScreen());
+    else
+        _viewpoint2D->SetZoom(_viewpoint2D->GetZoom() * zoom);
 }
 
 void Zel2DViewpointEditor::SpaceMove(const ZelMathVectorf& motion)
@@ -103,24 +103,35 @@ void Zel2DViewpointEditor::ZoomAboutPointer(float down)
     const ZelMathPoint2Df pointer{float(x), float(y)}, under = GetModelPoint(pointer);
     const auto alive = ZelRef<ZelViewpoint>::Share(_viewpoint2D);
     _viewpoint2D->BeginModification();
-    _viewpoint2D->SetOrigin(_viewpoint2D->GetOrigin()); // bounds may have kept it from where it was sent
-    _viewpoint2D->SetZoom(_viewpoint2D->GetZoom() / std::exp(zoomPerPixel * down));
+    Jump({0, 0, down});
     const zel::Screen screen = window->GetScreen();
     ZelMathPoint2Df now;
     _viewpoint2D->ComputePixelFromModel(under.x, under.y, now.x, now.y, screen.width, screen.height, screen.density,
                                         screen.aspect);
-    _viewpoint2D->Pan(pointer - now, screen);
+    _viewpoint2D->Step(pointer - now, 1, screen);
     _viewpoint2D->EndModification(1);
 }
 
 // --- Drags ---
+
+void Zel2DViewpointEditor::Start(ZelMouseEvent& event)
+{
+    if (const ZelGraphicWindow* window = GetWindow()) _viewpoint2D->Settle(window->GetScreen());
+    ZelViewpointEditor::Start(event);
+}
+
+void Zel2DViewpointEditor::Stop(ZelMouseEvent& event)
+{
+    if (const ZelGraphicWindow* window = GetWindow()) _viewpoint2D->Settle(window->GetScreen());
+    ZelViewpointEditor::Stop(event);
+}
 
 void Zel2DViewpointEditor::MouseTranslate(ZelMouseEvent& event)
 {
     if (_transformationsEventsLocks & ZelTranslationLocked) return;
     const ZelMathVector2Df motion = event._position - _lastPosition;
     _lastPosition = event._position;
-    Jump({motion.x, motion.y, 0});
+    if (const ZelGraphicWindow* window = GetWindow()) _viewpoint2D->Pan(motion, window->GetScreen());
 }
 
 void Zel2DViewpointEditor::DriveZoom(ZelMouseEvent& event)
@@ -128,7 +139,7 @@ void Zel2DViewpointEditor::DriveZoom(ZelMouseEvent& event)
     if (_transformationsEventsLocks & ZelZoomLocked) return;
     const float down = event._position.y - _lastPosition.y;
     _lastPosition = event._position;
-    Jump({0, 0, down});
+    _viewpoint2D->SetZoom(_viewpoint2D->GetZoom() / std::exp(zoomPerPixel * down));
 }
 
 void Zel2DViewpointEditor::Center(ZelMouseEvent& event)
@@ -199,10 +210,10 @@ void Zel2DViewpointEditor::HandleKeyboardEvent(const ZelNotification* n, ZelVizV
         if (_transformationsEventsLocks & lock) return;
         const auto alive = ZelRef<ZelCommand>::Share(this);
         LetArrive();
-        if (lock == ZelZoomLocked) return _viewpoint2D->SetZoom(_viewpoint2D->GetZoom() * shortcut.zoom);
         const ZelGraphicWindow* window = viewer->GetSupport();
         if (!window) return;
         const zel::Screen own = _viewpoint2D->GetScreen(window->GetScreen());
-        return _viewpoint2D->Pan({-shortcut.x * own.width, shortcut.y * own.height}, window->GetScreen());
+        return _viewpoint2D->Step({-shortcut.x * own.width, shortcut.y * own.height}, shortcut.zoom,
+                                  window->GetScreen());
     }
 }

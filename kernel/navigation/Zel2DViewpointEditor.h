@@ -35,6 +35,9 @@ class Zel2DViewpointEditor : public ZelViewpointEditor {
     virtual void KeyZoom(ZelKeyboardEvent& key);
 
 protected:
+    void Start(ZelMouseEvent& event) override;
+    void Stop(ZelMouseEvent& event) override;
+
     Zel2DViewpoint* const _viewpoint2D; // the base's viewpoint
 
 private:

@@ -96,8 +96,8 @@ protected:
 
     virtual void LeaveViewer() {} // it ends, or another one takes its place
     bool IsInGesture() const { return m_state != Idle; }
-    void Start(ZelMouseEvent& event); // the first and the last step of actions that move the viewpoint
-    void Stop(ZelMouseEvent& event);
+    virtual void Start(ZelMouseEvent& event); // the first and the last step of actions that move the viewpoint
+    virtual void Stop(ZelMouseEvent& event);
     void BeginAnimation(); // of the viewpoint; what is still open at the end of the editor is closed
     void EndAnimation();
     void LetArrive(); // the viewpoint, whose present view a step counts from

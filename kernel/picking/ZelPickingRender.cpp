@@ -100,8 +100,6 @@ void ZelPickingRender::BeginDraw(ZelViewpoint& viewpoint)
 {
     {
         const OwnView own(viewpoint);
-        if (!viewpoint.Is3D()) // drawings that are kept inside bounds move there
-            viewpoint.CreateViewport(m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect);
         viewpoint.CreateViewportFrom(m_x, m_y, m_dx, m_dy, m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect);
         CutAsSupport(viewpoint); // outside the cuts of filters, which the next call opens
         ZelRepRender::BeginDraw(viewpoint);

@@ -114,6 +114,7 @@ void ZelRender::BeginDraw(ZelViewpoint& viewpoint)
     m_viewport =
         m_viewpoint->GetViewport() ? ZelRef<ZelViewport>::Share(m_viewpoint->GetViewport()) : ZelRef<ZelViewport>();
     SetCurrentViews();
+    if (m_2DViewpoint) m_2DViewpoint->StayInPlace({m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect, {}});
     if (m_clippingPlaneCount && m_clippingViewport && m_3DViewport && m_3DViewpoint->IsMainViewpoint())
         *m_3DViewport += *m_clippingViewport;
 

@@ -106,5 +106,8 @@ void ViewerAnimations::Animate(Zel3DViewpoint& viewpoint, const Zel3DViewpoint& 
 
 void ViewerAnimations::Animate(Zel2DViewpoint& viewpoint, const Zel2DViewpoint& target)
 {
+    const auto alive = ZelRef<ZelViewpoint>::Share(&viewpoint);
+    const ZelGraphicWindow* const window = m_viewer.GetSupport();
+    if (window && !viewpoint.IsOnItsWay()) viewpoint.Settle(window->GetScreen()); // it leaves from what is seen
     Start(new ZelVisu2DViewpointAnimation(GetDuration(), &viewpoint, &target));
 }

@@ -79,7 +79,7 @@ bool ZelVizViewer::IsNewInHistory(ZelViewpoint& viewpoint) const
             false, [&] { return !static_cast<Zel3DViewpoint&>(viewpoint).GetHistory().Shows(*MakePage(viewpoint)); });
     if (!viewpoint.IsAKindOf(Zel2DViewpoint::MetaObject())) return false;
     auto& drawing = static_cast<Zel2DViewpoint&>(viewpoint);
-    return !drawing.GetHistory().Shows(drawing);
+    return !drawing.GetHistory().Shows(drawing, _window ? _window->GetScreen() : Screen());
 }
 
 // While it or another one moves, the view is the newest one, though it isn't saved before they rest.
@@ -131,11 +131,7 @@ void ZelVizViewer::Zoom(float factor)
 {
     const auto alive = ZelRef<ZelVizViewer>::Share(this);
     GetBrowsedViewpoint().Arrive();
-    if (!IsMain3D()) {
-        Zel2DViewpoint& viewpoint = GetMainDrawing();
-        viewpoint.SetZoom(viewpoint.GetZoom() * factor);
-        return;
-    }
+    if (!IsMain3D()) return GetMainDrawing().Step({}, factor, _window ? _window->GetScreen() : Screen());
     // The point looked at stays where it is.
     Zel3DViewpoint& viewpoint = *GetMain3DViewpoint();
     const float focus = viewpoint.GetFocus(), distance = focus / factor - focus;

@@ -18,9 +18,9 @@ public:
         if (m_views.size() == Capacity) m_views.erase(m_views.begin());
         m_views.push_back(ZelRef<Viewpoint>::Take(new Viewpoint(viewpoint)));
     }
-    bool Shows(const Viewpoint& viewpoint) const // on the displayed page
+    bool Shows(const Viewpoint& viewpoint, const auto&... window) const // on the displayed page
     {
-        return !m_views.empty() && m_views[m_views.size() - 1 - m_back]->IsLike(viewpoint);
+        return !m_views.empty() && m_views[m_views.size() - 1 - m_back]->IsLike(viewpoint, window...);
     }
     bool HasPrevious(bool isNewer = false) const // than all that is saved: the view has changed since
     {

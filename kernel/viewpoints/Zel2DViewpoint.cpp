@@ -27,19 +27,15 @@ Zel2DViewpoint::Zel2DViewpoint()
 
 Zel2DViewpoint::Zel2DViewpoint(const ZelMathPoint2Df& origin, float zoom) : ZelViewpoint(zoom)
 {
-    m_view.origin = m_asked = origin;
+    m_view.origin = origin;
     MakeBags();
     SetViewport(new Zel2DViewport);
 }
 
-Zel2DViewpoint::Zel2DViewpoint(const Zel2DViewpoint& other)
-    : ZelViewpoint(other), m_view(other.m_view), m_asked(other.m_view.origin)
-{
-    MakeBags();
-}
+Zel2DViewpoint::Zel2DViewpoint(const Zel2DViewpoint& other) : ZelViewpoint(other), m_view(other.m_view) { MakeBags(); }
 
 Zel2DViewpoint::Zel2DViewpoint(const Zel2DViewpoint& source, Frozen)
-    : m_view(source.m_view), m_asked(source.m_view.origin), m_bags(source.m_bags), m_frozen(true)
+    : m_view(source.m_view), m_bags(source.m_bags), m_frozen(true)
 {
     Freeze(source);
 }
@@ -50,7 +46,6 @@ Zel2DViewpoint& Zel2DViewpoint::operator=(const Zel2DViewpoint& other)
     const auto alive = Arrive();
     const Zel3x3Matrix matrix = m_view.matrix;
     m_view = other.m_view;
-    m_asked = m_view.origin;
     m_view.matrix = matrix;
     ZelViewpoint::operator=(other);
     return *this;
@@ -87,7 +82,6 @@ ZelViewpoint* Zel2DViewpoint::Clone(ZelViewpoint** target) const
     if (!*target) return *target = new Zel2DViewpoint(*this, Frozen());
     auto* const copy = static_cast<Zel2DViewpoint*>(*target);
     copy->m_view = m_view;
-    copy->m_asked = m_view.origin;
     if (!copy->m_frozen) { // its reps stay its own
         copy->CopyState(*this);
         return copy;
@@ -153,46 +147,27 @@ Zel2DBoundingBox Zel2DViewpoint::GetBoundingBox()
 
 // --- View ---
 
-// Those who listen are told a place that the window shows.
-void Zel2DViewpoint::Announce()
-{
-    const ZelSupport* const window = m_boundsSet && GetVizViewer() ? GetVizViewer()->GetSupport() : nullptr;
-    if (window && window->GetWidth() > 0 && window->GetHeight() > 0) {
-        m_view.origin = m_asked;
-        CreateViewport(window->GetWidth(), window->GetHeight(), window->GetPixelDensity(), window->GetPixelAspect());
-    }
-    ZelViewpoint::Announce();
-}
-
-// A drag past the bounds comes back the way it went, but the next one takes hold of what is seen.
-void Zel2DViewpoint::StartAnimation(void* by)
-{
-    if (!IsAnimated()) m_asked = m_view.origin;
-    ZelViewpoint::StartAnimation(by);
-}
-
-void Zel2DViewpoint::StopAnimation(void* by)
-{
-    const auto alive = ZelRef<ZelViewpoint>::Share(this);
-    ZelViewpoint::StopAnimation(by);
-    if (!IsAnimated()) m_asked = m_view.origin;
-}
-
-bool Zel2DViewpoint::IsLike(const Zel2DViewpoint& other) const
+bool Zel2DViewpoint::IsLike(const Zel2DViewpoint& other, const zel::Screen& window) const
 {
     const auto getAll = [](const Zel2DViewpoint& viewpoint) {
         const View& view = viewpoint.m_view;
-        return std::tie(view.origin, viewpoint.m_zoom, view.anchor, view.zoomType, view.horizontalRatio, view.xmin,
-                        view.xmax, view.ymin, view.ymax, viewpoint.m_minimumZoom, viewpoint.m_maximumZoom);
+        return std::tie(viewpoint.m_zoom, view.anchor, view.zoomType, view.horizontalRatio, view.bounds,
+                        viewpoint.m_minimumZoom, viewpoint.m_maximumZoom);
     };
-    return getAll(*this) == getAll(other);
+    return getAll(*this) == getAll(other) && GetPicture(window).origin == other.GetPicture(window).origin;
+}
+
+ZelMathPoint2Df Zel2DViewpoint::GetOrigin() const
+{
+    const ZelSupport* const window = GetVizViewer() ? GetVizViewer()->GetSupport() : nullptr;
+    return window ? GetPicture(window->GetScreen()).origin : m_view.origin;
 }
 
 void Zel2DViewpoint::SetOrigin(const ZelMathPoint2Df& origin)
 {
     if (!std::isfinite(origin.x) || !std::isfinite(origin.y)) return;
     const auto alive = Arrive();
-    m_view.origin = m_asked = origin;
+    m_view.origin = origin;
     Modify();
 }
 
@@ -227,6 +202,12 @@ void Zel2DViewpoint::SetZoom(const float& zoom)
     Modify();
 }
 
+void Zel2DViewpoint::StayInPlace(const zel::Screen& window)
+{
+    m_view.origin = GetPicture(window).origin;
+    m_view.bounds = {};
+}
+
 Zel2DViewpoint& Zel2DViewpoint::operator*=(const Zel3x3Matrix& matrix)
 {
     m_view.matrix *= matrix;
@@ -235,19 +216,17 @@ Zel2DViewpoint& Zel2DViewpoint::operator*=(const Zel3x3Matrix& matrix)
 
 int Zel2DViewpoint::GetTranslationBounds(float& xmin, float& xmax, float& ymin, float& ymax) const
 {
-    xmin = m_view.xmin;
-    xmax = m_view.xmax;
-    ymin = m_view.ymin;
-    ymax = m_view.ymax;
+    const Bounds& bounds = m_view.bounds;
+    xmin = bounds.xmin;
+    xmax = bounds.xmax;
+    ymin = bounds.ymin;
+    ymax = bounds.ymax;
     return m_boundsSet;
 }
 
 void Zel2DViewpoint::SetTranslationBounds(float xmin, float xmax, float ymin, float ymax)
 {
-    m_view.xmin = xmin;
-    m_view.xmax = xmax;
-    m_view.ymin = ymin;
-    m_view.ymax = ymax;
+    m_view.bounds = {xmin, xmax, ymin, ymax};
     m_boundsSet = xmin != -Unbounded;
 }
 
@@ -277,34 +256,51 @@ float Zel2DViewpoint::AtAnchor(int part, int low, int high, float from, float to
     return part & low ? from : part & high ? to : (from + to) / 2;
 }
 
-Zel2DViewpoint::Picture Zel2DViewpoint::GetPicture(float width, float height, float density, float aspect) const
+Zel2DViewpoint::Picture Zel2DViewpoint::GetPicture(const zel::Screen& window) const
 {
-    const zel::Screen screen = GetScreen({width, height, density, aspect, {}});
+    const zel::Screen screen = GetScreen(window);
     const bool millimetres = m_view.zoomType == ZelZoomMillimetres;
     const float vertical = m_zoom * (millimetres ? screen.density : screen.height / 2);
     const float horizontal = m_view.zoomType == ZelZoomHalfSides ? m_zoom * screen.width / 2 : vertical;
-    return {screen,
-            {screen.corner.x + AtAnchor(m_view.anchor, Left, Right, 0, screen.width),
-             screen.corner.y + AtAnchor(m_view.anchor, Top, Bottom, 0, screen.height)},
-            horizontal * m_view.horizontalRatio / screen.aspect,
-            vertical};
+    Picture picture{screen,
+                    {screen.corner.x + AtAnchor(m_view.anchor, Left, Right, 0, screen.width),
+                     screen.corner.y + AtAnchor(m_view.anchor, Top, Bottom, 0, screen.height)},
+                    horizontal * m_view.horizontalRatio / screen.aspect,
+                    vertical,
+                    m_view.origin};
+    if (!(m_view.bounds == Bounds())) KeepInside(picture);
+    return picture;
 }
 
-ZelMathPoint2Df Zel2DViewpoint::ToPlane(const ZelMathPoint2Df& pixel, const Picture& picture) const
+void Zel2DViewpoint::KeepInside(Picture& picture) const
 {
-    return {m_view.origin.x + (pixel.x - picture.anchor.x) / picture.unitX,
-            m_view.origin.y + (picture.anchor.y - pixel.y) / picture.unitY};
+    Zel2DViewport bounds(m_view.bounds.xmin, m_view.bounds.xmax, m_view.bounds.ymin, m_view.bounds.ymax);
+    bounds *= GetInverseMatrix();
+    const auto keep = [&](float& origin, int low, int high, float shown, float from, float to) {
+        const float before = AtAnchor(m_view.anchor, low, high, 0, shown);
+        origin = shown > to - from ? AtAnchor(m_view.anchor, low, high, from, to)
+                                   : std::min(std::max(origin, from + before), to - shown + before);
+    };
+    keep(picture.origin.x, Left, Right, picture.screen.width / picture.unitX, bounds.xmin, bounds.xmax);
+    keep(picture.origin.y, Bottom, Top, picture.screen.height / picture.unitY, bounds.ymin, bounds.ymax);
+}
+
+ZelMathPoint2Df Zel2DViewpoint::ToPlane(const ZelMathPoint2Df& pixel, const Picture& picture)
+{
+    return {picture.origin.x + (pixel.x - picture.anchor.x) / picture.unitX,
+            picture.origin.y + (picture.anchor.y - pixel.y) / picture.unitY};
 }
 
 float Zel2DViewpoint::GetScaleFactor(float width, float height, float density, float aspect)
 {
-    return 1 / GetPicture(width, height, density, aspect).unitY;
+    return 1 / GetPicture({width, height, density, aspect, {}}).unitY;
 }
 
 void Zel2DViewpoint::ComputeModelFromPixel(float px, float py, float& x, float& y, const float& width,
                                            const float& height, const float& density, const float& aspect) const
 {
-    const ZelMathPoint2Df point = m_view.matrix * ToPlane({px, py}, GetPicture(width, height, density, aspect));
+    const Picture picture = GetPicture({width, height, density, aspect, {}});
+    const ZelMathPoint2Df point = m_view.matrix * ToPlane({px, py}, picture);
     x = point.x;
     y = point.y;
 }
@@ -320,10 +316,10 @@ void Zel2DViewpoint::ComputeModelFromPixel(float x, float y, ZelMathPointf& near
 void Zel2DViewpoint::ComputePixelFromModel(float x, float y, float& px, float& py, const float& width,
                                            const float& height, const float& density, const float& aspect) const
 {
-    const Picture picture = GetPicture(width, height, density, aspect);
+    const Picture picture = GetPicture({width, height, density, aspect, {}});
     const ZelMathPoint2Df point = GetInverseMatrix() * ZelMathPoint2Df(x, y);
-    px = picture.anchor.x + (point.x - m_view.origin.x) * picture.unitX;
-    py = picture.anchor.y - (point.y - m_view.origin.y) * picture.unitY;
+    px = picture.anchor.x + (point.x - picture.origin.x) * picture.unitX;
+    py = picture.anchor.y - (point.y - picture.origin.y) * picture.unitY;
 }
 
 void Zel2DViewpoint::ComputePixelFromModel(const ZelMathPointf& point, ZelMathPoint2Df& pixel, float width,
@@ -334,11 +330,27 @@ void Zel2DViewpoint::ComputePixelFromModel(const ZelMathPointf& point, ZelMathPo
 
 // --- Framing: in the plane of the view, against which the drawing may be turned ---
 
+void Zel2DViewpoint::Step(const ZelMathVector2Df& pixels, float zoom, const zel::Screen& window)
+{
+    const auto alive = ZelRef<ZelViewpoint>::Share(this);
+    BeginModification();
+    Settle(window);
+    if (pixels.Norm() > 0) Pan(pixels, window); // else a zoom at its limit would be news
+    SetZoom(GetZoom() * zoom);
+    Settle(window);
+    EndModification(1);
+}
+
 void Zel2DViewpoint::Pan(const ZelMathVector2Df& pixels, const zel::Screen& window)
 {
-    const Picture picture = GetPicture(window.width, window.height, window.density, window.aspect);
-    const ZelMathPoint2Df& from = IsAnimated() ? m_asked : m_view.origin; // a drag holds what it has taken hold of
-    SetOrigin({from.x - pixels.x / picture.unitX, from.y + pixels.y / picture.unitY});
+    const Picture picture = GetPicture(window);
+    SetOrigin({m_view.origin.x - pixels.x / picture.unitX, m_view.origin.y + pixels.y / picture.unitY});
+}
+
+void Zel2DViewpoint::Settle(const zel::Screen& window)
+{
+    const ZelMathPoint2Df shown = GetPicture(window).origin;
+    if (!(shown == m_view.origin)) SetOrigin(shown);
 }
 
 void Zel2DViewpoint::ReframeOn(const float& xmin, const float& xmax, const float& ymin, const float& ymax,
@@ -349,11 +361,11 @@ void Zel2DViewpoint::ReframeOn(const float& xmin, const float& xmax, const float
     Zel2DViewport box(xmin, xmax, ymin, ymax);
     box *= GetInverseMatrix();
     const float boxWidth = box.xmax - box.xmin, boxHeight = box.ymax - box.ymin;
-    const Picture picture = GetPicture(width, height, density, aspect);
+    const Picture picture = GetPicture({width, height, density, aspect, {}});
     const float shownWidth = picture.screen.width / picture.unitX, shownHeight = picture.screen.height / picture.unitY;
 
-    m_view.origin = m_asked = {AtAnchor(m_view.anchor, Left, Right, box.xmin, box.xmax),
-                               AtAnchor(m_view.anchor, Bottom, Top, box.ymin, box.ymax)};
+    m_view.origin = {AtAnchor(m_view.anchor, Left, Right, box.xmin, box.xmax),
+                     AtAnchor(m_view.anchor, Bottom, Top, box.ymin, box.ymax)};
     const float tolerance = float(ZelGetDefaultTolerance().small);
     if (m_view.zoomType == ZelZoomHalfSides) {
         if (boxWidth > tolerance && boxHeight > tolerance) {
@@ -384,51 +396,29 @@ void Zel2DViewpoint::Reframe(float width, float height, float density, float asp
     ReframeOn(box.xmin, box.xmax, box.ymin, box.ymax, width, height, density, aspect);
     // What keeps its size on the screen needs room at the new zoom, and so do the lines along the border. A box without
     // a size has chosen none.
-    const float margin = (box.pixelSize * density + 1) * GetScaleFactor(width, height, density, aspect);
+    const Picture picture = GetPicture({width, height, density, aspect, {}}); // its axes may have different units
+    const float pixels = box.pixelSize * density + 1, side = pixels / picture.unitX, end = pixels / picture.unitY;
     if (hasZoom)
-        ReframeOn(box.xmin - margin, box.xmax + margin, box.ymin - margin, box.ymax + margin, width, height, density,
-                  aspect);
+        ReframeOn(box.xmin - side, box.xmax + side, box.ymin - end, box.ymax + end, width, height, density, aspect);
     EndModification(1);
 }
 
 void Zel2DViewpoint::CreateViewport(float width, float height, float density, float aspect)
 {
-    const zel::Screen own = GetScreen({width, height, density, aspect, {}});
+    const Picture picture = GetPicture({width, height, density, aspect, {}});
+    const zel::Screen& own = picture.screen;
     const ZelMathPoint2Df middle = own.GetMiddle();
+    if (!GetVizViewer()) m_view.origin = picture.origin; // it knows no other window
     CreateViewportFrom(middle.x, middle.y, own.width / 2, own.height / 2, width, height, density, aspect);
 }
 
 void Zel2DViewpoint::CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight, float width,
                                         float height, float density, float aspect)
 {
-    const Picture picture = GetPicture(width, height, density, aspect);
+    const Picture picture = GetPicture({width, height, density, aspect, {}});
     const ZelMathPoint2Df low = ToPlane({centerX - halfWidth, centerY + halfHeight}, picture),
                           high = ToPlane({centerX + halfWidth, centerY - halfHeight}, picture);
     Zel2DViewport shown(low.x, high.x, low.y, high.y);
-
-    // The whole window stays inside the translation bounds; a small rectangle is a pick and moves nothing.
-    if (halfWidth / picture.screen.width > 0.4f) {
-        Zel2DViewport bounds(m_view.xmin, m_view.xmax, m_view.ymin, m_view.ymax);
-        bounds *= GetInverseMatrix();
-        const auto keepInside = [](float& origin, float& from, float& to, float low, float high, float anchored) {
-            float move = 0;
-            if (to - from > high - low)
-                move = anchored - origin;
-            else if (from < low)
-                move = low - from;
-            else if (to > high)
-                move = high - to;
-            constexpr float rounding = 1e-6f; // else each look at it would be a new view
-            if (std::abs(move) <= rounding * std::max(std::abs(low), std::abs(high))) return;
-            origin += move;
-            from += move;
-            to += move;
-        };
-        keepInside(m_view.origin.x, shown.xmin, shown.xmax, bounds.xmin, bounds.xmax,
-                   AtAnchor(m_view.anchor, Left, Right, bounds.xmin, bounds.xmax));
-        keepInside(m_view.origin.y, shown.ymin, shown.ymax, bounds.ymin, bounds.ymax,
-                   AtAnchor(m_view.anchor, Bottom, Top, bounds.ymin, bounds.ymax));
-    }
 
     if (m_view.clipped)
         for (int i = 0; i < 2; ++i)

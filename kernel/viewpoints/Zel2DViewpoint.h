@@ -48,11 +48,12 @@ class Zel2DViewpoint : public ZelViewpoint {
     Zel2DBoundingBox GetBoundingBox(); // of the main and furtive reps
 
     // --- View ---
-    bool IsLike(const Zel2DViewpoint& other) const; // shows the same part in the same way, within the same bounds
+    // Shows the window the same part in the same way, within the same bounds.
+    bool IsLike(const Zel2DViewpoint& other, const zel::Screen& window = {}) const;
     zel::ViewpointHistory<Zel2DViewpoint>& GetHistory() { return m_history; } // copies begin without pages
-    const ZelMathPoint2Df& GetOrigin() const { return m_view.origin; }
-    virtual void SetOrigin(const ZelMathPoint2Df& origin);               // ignored when it isn't finite
-    void Pan(const ZelMathVector2Df& pixels, const zel::Screen& window); // what is shown goes that way
+    ZelMathPoint2Df GetOrigin() const;                                        // as the window of its viewer shows it
+    const ZelMathPoint2Df& GetToldOrigin() const { return m_view.origin; }    // wherever its windows are kept
+    virtual void SetOrigin(const ZelMathPoint2Df& origin);                    // ignored when it isn't finite
     Anchor GetAnchor() const { return m_view.anchor; }
     void SetAnchor(Anchor anchor);
     void SetZoom(const float& zoom) override;
@@ -67,12 +68,19 @@ class Zel2DViewpoint : public ZelViewpoint {
     void SetDepth(int depth) { m_view.depth = depth; }                   // a free value for callers
     int GetDepth() const { return m_view.depth; }
     void AttachIndicator(ZelIndicator* indicator) override; // a 2D one; others are ignored
-    void StartAnimation(void* by) override;
-    void StopAnimation(void* by) override;
 
-    // What the window shows stays inside these bounds. The answer is 1 once somebody has set them.
+    // What a window shows stays inside these bounds: the view keeps the place that it was told, and each window shows
+    // the nearest one. A later zoom leads on from what was told: who has dragged by SetOrigin settles it in the end.
+    // The answer is 1 once somebody has set them.
     virtual int GetTranslationBounds(float& xmin, float& xmax, float& ymin, float& ymax) const;
     virtual void SetTranslationBounds(float xmin, float xmax, float ymin, float ymax);
+    void StayInPlace(const zel::Screen& window); // without bounds, which the matrix of a walk's copy would move
+
+    // By hand. A step leads from what the window shows to what it shows then. So does a whole drag, which settles at
+    // both ends; between them it may pan past the bounds, and comes back the way it went.
+    void Step(const ZelMathVector2Df& pixels, float zoom, const zel::Screen& window);
+    void Pan(const ZelMathVector2Df& pixels, const zel::Screen& window); // what is shown goes that way
+    void Settle(const zel::Screen& window);
 
     // A part of the drawing outside of which nothing is picked. The pixels are those of the last frame.
     void CreateClippedViewport(const ZelMathPoint2Df& corner1, const ZelMathPoint2Df& corner2);
@@ -98,13 +106,17 @@ class Zel2DViewpoint : public ZelViewpoint {
 
 private:
     static constexpr float Unbounded = 1e10f;
+    struct Bounds {
+        float xmin = -Unbounded, xmax = Unbounded, ymin = -Unbounded, ymax = Unbounded;
+        bool operator==(const Bounds&) const = default;
+    };
     struct View {
-        ZelMathPoint2Df origin;
+        ZelMathPoint2Df origin; // as it was told
         Anchor anchor = Center;
         ZelViewpointZoomType zoomType = ZelZoomMillimetres;
         float horizontalRatio = 1; // so that a reframe fills both sides
         Zel3x3Matrix matrix;
-        float xmin = -Unbounded, xmax = Unbounded, ymin = -Unbounded, ymax = Unbounded;
+        Bounds bounds;
         int clipped = 0;
         ZelMathPoint2Df clipCorners[2], clipPixels[2];
         int depth = 0;
@@ -115,18 +127,18 @@ private:
         zel::Screen screen;
         ZelMathPoint2Df anchor; // the pixel of the origin
         float unitX, unitY;     // in pixels
+        ZelMathPoint2Df origin; // inside the bounds
     };
 
     Zel2DViewpoint(const Zel2DViewpoint& source, Frozen);
     void MakeBags();
-    void Announce() override;
-    Picture GetPicture(float width, float height, float density, float aspect) const;
-    ZelMathPoint2Df ToPlane(const ZelMathPoint2Df& pixel, const Picture& picture) const;
+    Picture GetPicture(const zel::Screen& window) const;
+    void KeepInside(Picture& picture) const;
+    static ZelMathPoint2Df ToPlane(const ZelMathPoint2Df& pixel, const Picture& picture);
     // The value at the anchor's side of a range: its middle, low or high end.
     static float AtAnchor(int part, int low, int high, float from, float to);
 
     View m_view;
-    ZelMathPoint2Df m_asked; // the origin, wherever bounds keep the window: what changes it goes on from here
     int m_boundsSet = 0;
     std::shared_ptr<Bags> m_bags; // frozen copies share them
     bool m_frozen = false;

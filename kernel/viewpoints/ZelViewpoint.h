@@ -165,7 +165,6 @@ protected:
     void Freeze(const ZelViewpoint& source);    // what a frozen copy takes from its source
     void CopyState(const ZelViewpoint& source); // of that what doesn't lead to other objects
     void Dispatch(const char* event, ZelNotification* notification);
-    virtual void Announce();                                              // tells of all changes since the last time
     zel::VisuViewpointAnimation* GetJourney() const { return m_journey; } // to another view, or null
 
     list<ZelRep>*m_reps = nullptr, *m_dialogReps = nullptr, *m_furtiveReps = nullptr, *m_highlightReps = nullptr;
@@ -179,6 +178,7 @@ private:
     friend class zel::VisuViewpointAnimation;
     Rectangle GetRectangleOn(const zel::Screen& picture) const;
     void SetIndicator(ZelIndicator* indicator, int isDefault);
+    void Announce();
     void LetWindowRest(); // when nobody else moves it
 
     std::shared_ptr<ZelVizViewer*> m_viewer; // what it holds is null once the viewer has ended

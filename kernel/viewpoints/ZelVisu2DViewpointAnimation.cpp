@@ -13,7 +13,7 @@ ZelVisu2DViewpointAnimation::ZelVisu2DViewpointAnimation(float duration, Zel2DVi
 
 ZelVisu2DViewpointAnimation::View ZelVisu2DViewpointAnimation::GetView(const Zel2DViewpoint* viewpoint)
 {
-    return viewpoint ? View{viewpoint->GetOrigin(), viewpoint->GetZoom(), viewpoint->GetHorizontalRatio()} : View();
+    return viewpoint ? View{viewpoint->GetToldOrigin(), viewpoint->GetZoom(), viewpoint->GetHorizontalRatio()} : View();
 }
 
 void ZelVisu2DViewpointAnimation::Place(ZelViewpoint& viewpoint, float part) const

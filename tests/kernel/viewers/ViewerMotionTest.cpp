@@ -1,5 +1,6 @@
 // Viewers move their views to new ones by themselves, and offer standard ones.
 #include "kernel/core/Zel2DBoundingBox.h"
+#include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/frames/ZelVizDuration.h"
 #include "kernel/interaction/ZelKeybdEvent.h"
@@ -45,7 +46,7 @@ public:
 
 class Listener : public ZelEventSubscriber {
 public:
-    Listener(ZelVizViewer& viewer, const char* event) { m_callback = AddCallback(&viewer, event, &Listener::Count); }
+    Listener(ZelBaseUnknown& who, const char* event) { m_callback = AddCallback(&who, event, &Listener::Count); }
     int count = 0;
 
 private:
@@ -512,7 +513,7 @@ TEST_F(ViewerMotion, LeadsBackToWhereTheDrawingInUseWas)
 // Its window never leaves them, but what was asked for counts.
 TEST_F(ViewerMotion, GoesOnWithDrawingsThatWereSentPastTheirBounds)
 {
-    const auto viewer = Open<ZelViz2DViewer>();
+    const auto viewer = Open<ZelViz2DWebViewer>();
     Zel2DViewpoint &view = *viewer->GetMain2DViewpoint(), &other = *new Zel2DViewpoint;
     viewer->AddViewpoint(&other, ZelForegroundPlacement);
     view.SetTranslationBounds(0, 100, 0, 100);
@@ -533,11 +534,12 @@ TEST_F(ViewerMotion, GoesOnWithDrawingsThatWereSentPastTheirBounds)
         EXPECT_EQ(view.GetOrigin(), detail) << &go - ways;
     }
 
-    const zel::Screen window = viewer->GetSupport()->GetScreen();
-    const auto drag = [&](std::initializer_list<float> steps) {
-        view.StartAnimation(nullptr);
-        for (const float step : steps) view.Pan({step, 0}, window);
-        view.StopAnimation(nullptr);
+    User user(desktop, *viewer);
+    const auto drag = [&](std::initializer_list<int> places) {
+        user.MoveTo(0, 50);
+        user.Press(2);
+        for (const int x : places) user.MoveTo(x, 50);
+        user.Release(2);
     };
     struct Ruler : ZelEventSubscriber {
         explicit Ruler(ZelViz2DViewer& viewer) : m_viewer(viewer)
@@ -554,7 +556,7 @@ TEST_F(ViewerMotion, GoesOnWithDrawingsThatWereSentPastTheirBounds)
         float left = 0, right = 0;
         ZelMathPoint2Df told;
     } ruler(*viewer);
-    drag({-9000, 9000});
+    drag({-9000, 0});
     EXPECT_NEAR(view.GetOrigin().x, 80, 1e-2) << "back the way it went";
     drag({-9000});
     const float end = view.GetOrigin().x;
@@ -569,6 +571,90 @@ TEST_F(ViewerMotion, GoesOnWithDrawingsThatWereSentPastTheirBounds)
     viewer->DisplayNextViewpoint();
     drag({1});
     EXPECT_LT(view.GetOrigin().x, end) << "the next drag takes hold of what is seen";
+}
+
+TEST_F(ViewerMotion, ZoomsAboutWhatIsShownOfADrawingWithinBounds)
+{
+    const auto viewer = Open<ZelViz2DWebViewer>();
+    Zel2DViewpoint& view = *viewer->GetMain2DViewpoint();
+    User user(desktop, *viewer);
+    user.MoveTo(100, 50);
+    const auto push = [&](float way) {
+        Zel4x4Matrix motion(ZelMathVectorf(way, 0, 0));
+        viewer->GetSupport()->HandleSpaceEvent(motion, 0, 0, 1);
+    };
+    const struct {
+        const char* what;
+        std::function<void()> act; // leads to the bounds, or past them
+    } cases[] = {
+        {"the wheel shows all", [&] { user.Hold(ControlMask), user.TurnWheel(-30), user.TurnWheel(10), user.Hold(0); }},
+        {"the wheel scrolls", [&] { user.TurnWheel(90); }},
+        {"keys",
+         [&] {
+             for (int i = 0; i < 90; ++i) user.Strike(XK_Right, ControlMask);
+         }},
+        {"a drag", [&] { user.Press(2), user.MoveTo(-9000, 50), user.Release(2); }},
+        {"a 3D mouse",
+         [&] {
+             for (const float way : {-9000.f, 0.f}) push(way);
+         }},
+        {"a window that was larger", [&] { viewer->Resize(3000, 3000), viewer->Resize(200, 100); }},
+        {"without a word",
+         [&] {
+             view.BeginModification(), view.SetOrigin({9000, 50}), view.EndModification(0);
+         }},
+    };
+    for (const auto& [what, act] : cases) {
+        view.SetTranslationBounds(0, 100, 0, 100);
+        view.SetZoom(2);
+        view.SetOrigin({70, 60});
+        act();
+        const ZelMathPoint2Df shown = view.GetOrigin();
+        viewer->ZoomIn();
+        EXPECT_EQ(view.GetOrigin(), shown) << what;
+        view.SetZoom(view.GetZoom() * 2); // as applications do
+        EXPECT_EQ(view.GetOrigin(), shown) << what;
+    }
+    view.SetZoomBounds(1, view.GetZoom());
+    const auto news = ZelRef<Listener>::Take(new Listener(view, ZelViewpoint::VIEWPOINT_MODIFIED()));
+    viewer->ZoomIn();
+    EXPECT_EQ(news->count, 0) << "at its limit";
+    for (int i = 0; i < 9; ++i) push(-50);
+    const float end = view.GetOrigin().x;
+    push(5);
+    EXPECT_NE(view.GetOrigin().x, end) << "it comes back at once";
+    push(0);
+}
+
+TEST_F(ViewerMotion, KeepsADrawingWithinBoundsForEachWindowByItself)
+{
+    const auto small = Open<ZelViz2DViewer>(), large = Open<ZelViz2DViewer>();
+    large->Resize(600, 600);
+    const auto view = ZelRef<Zel2DViewpoint>::Take(new Zel2DViewpoint);
+    view->SetTranslationBounds(-30, 30, -30, 30);
+    for (const auto& viewer : {small, large}) {
+        view->AddRef();
+        viewer->AddViewpoint(view.Get(), ZelForegroundPlacement);
+        viewer->SetMainViewpoint(view.Get());
+    }
+    const zel::Screen window = small->GetSupport()->GetScreen();
+    const auto getMiddle = [&] {
+        ZelMathPoint2Df middle;
+        view->ComputeModelFromPixel(100, 50, middle.x, middle.y, window.width, window.height, window.density,
+                                    window.aspect);
+        return middle;
+    };
+    view->Step({-9000, 0}, 1, window);
+    const ZelMathPoint2Df end = getMiddle();
+    EXPECT_GT(end.x, 1);
+    User(desktop, *large).MoveTo(300, 300); // which looks for what lies there
+    EXPECT_EQ(getMiddle(), end);
+    const auto detail = ZelRef<Zel2DViewpoint>::Take(new Zel2DViewpoint(*view));
+    small->DisplayPreviousViewpoint();
+    EXPECT_EQ(getMiddle(), ZelMathPoint2Df());
+    small->AnimateViewpoint(*detail);
+    EXPECT_LT(getMiddle().x, end.x);
+    EXPECT_TRUE(desktop.RunUntil([&] { return getMiddle() == end; })) << "a journey there";
 }
 
 TEST_F(ViewerMotion, DoesWhatWasChosenForOneDrag)

@@ -788,6 +788,28 @@ TEST(Views2D, TheWindowStaysInsideItsBounds)
     view->CreateViewport(Width, Height, Density, 1);
     EXPECT_NEAR(region.xmin, -region.xmax, 1e-3);
     EXPECT_NEAR(region.ymin, -region.ymax, 1e-3);
+
+    view->SetTranslationBounds(0, 1e10f, -1e10f, 1e10f); // such as a time line
+    view->SetOrigin({-300, 7});
+    view->CreateViewport(Width, Height, Density, 1);
+    EXPECT_NEAR(region.xmin, 0, 1e-3);
+    EXPECT_EQ(view->GetOrigin().y, 7);
+}
+
+TEST(Views2D, GraphsFillBothSidesWhateverTheirUnits)
+{
+    struct Curve : Zel2DRep {
+        Curve() { m_bounds = Zel2DBoundingBox(0, 0.02f, 0, 400); }
+    } curve;
+    const auto view = ZelRef<Zel2DViewpoint>::Take(new Zel2DViewpoint);
+    view->SetZoomType(ZelZoomHalfSides);
+    view->AddRep(&curve);
+    view->Reframe(Width, Height, Density, 1);
+    ZelMathPoint2Df corner;
+    view->ComputePixelFromModel(0.02f, 400, corner.x, corner.y, Width, Height, Density, 1);
+    EXPECT_NEAR(corner.x, Width - 1, 0.1f);
+    EXPECT_NEAR(corner.y, 1, 0.1f);
+    view->RemoveRep(&curve);
 }
 
 TEST(Views2D, ReframingShowsWhatIsShownAndComesToRest)
