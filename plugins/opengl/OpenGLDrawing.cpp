@@ -290,7 +290,7 @@ uint32_t OpenGLDrawing::AddRecord(const Texel& paint)
 // where the face that they lie on may be nearer; GL alone would hide that.
 float OpenGLDrawing::RaiseLine()
 {
-    constexpr float room = 0.2f, ofLines = 0.3f, many = 100;
+    constexpr float room = 0.2f, many = 100, ofLines = 1; // this one as the programs have it
     const float width = m_lineWidth > 1 && !m_frame.ComparesLines() ? 0.5f * float(m_lineWidth) : 0;
     if (m_linesAreAbove) return width + ofLines + room;
     const auto count = float(m_lineCount++);

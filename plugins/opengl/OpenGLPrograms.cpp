@@ -30,10 +30,13 @@ layout(std140) uniform Frame {
     mat4 shadows[4];
     vec4 shadowColor; // of the shadow that is drawn alone
     vec4 view;        // for cuts and lines: the lower left corner and the size in pixels
-    vec4 shift;       // of this sample; symbols and images stay on their pixels; z 0: the surfaces have lines among them
+    vec4 shift;       // of this sample; symbols and images stay on their pixels; z 0: the surfaces have lines among
+                      // them; w: see GetOwnDepth
+    vec4 rank;        // x: of faces in one place the highest is seen
 };
 const int hiddenLines = 2, hiddenOutlines = 4; // of what the frame's content may be
 const float rounding = 1.2e-7;                 // of depths
+const float ofLines = 1.0;                     // by so many pixels lines come nearer, and edges by less
 // The same for all samples, also on the border between two.
 vec2 GetPixel(vec4 clip) { return floor(((clip.xy / clip.w - shift.xy) * 0.5 + 0.5) * viewport.xy + 0.01); }
 // In clip space, one pixel's size towards the eye.
@@ -239,6 +242,7 @@ flat out uvec4 mapping;   // where coordinates come from, the function, the colo
 #endif
 #ifdef COMPARED
 out float raised;         // by how much depth the line or symbol is drawn before the place that counts for it
+flat out float room;      // how far it may lie behind a round part and is still seen
 #endif
 #if defined(COMPARED) && !defined(THIN)
 out vec3 middle;          // of it, however wide it is
@@ -263,6 +267,10 @@ void main()
     vec4 point = vec4(position, 1.0);
     vec3 toEye = vec3(dot(x, point), dot(y, point), dot(z, point));
     gl_Position = projection * vec4(toEye, 1.0);
+#ifdef MESH
+    // Three steps of the depth buffer; far away, where these are deep, less than a pixel's size. See RankFaces.
+    gl_Position.z -= rank.x * min(3.0 * rounding / gl_DepthRange.diff * gl_Position.w, -0.7 * GetStep());
+#endif
 #ifdef PLACES
     eyePosition = toEye;
     turnedPosition = vec3(dot(x.xyz, position), dot(y.xyz, position), dot(z.xyz, position));
@@ -316,7 +324,7 @@ void main()
 #ifndef POINT
     float pixels = uintBitsToFloat(paint.y);
 #elif defined(COMPARED)
-    float pixels = 0.5;
+    float pixels = 1.2; // before all lines
 #else
     float pixels = 3.0; // symbols stand upright on what they lie on
 #endif
@@ -327,6 +335,7 @@ void main()
     wanted = max(wanted, min(gl_Position.z, -gl_Position.w)); // the near plane cuts nothing more
 #ifdef COMPARED
     raised = 0.5 * gl_DepthRange.diff * (gl_Position.z - wanted) * shift.z - rounding * gl_Position.w;
+    room = pixels < ofLines ? 0.0 : -0.5 * gl_DepthRange.diff * ofLines * GetStep(); // edges have the part's own facets
 #endif
     gl_Position.z = wanted;
 #endif
@@ -394,6 +403,7 @@ flat in uvec4 mapping;
 #endif
 #ifdef COMPARED
 in float raised;
+flat in float room;
 uniform sampler2DRect surfaces; // their depths
 #endif
 #if defined(COMPARED) && !defined(THIN)
@@ -534,19 +544,20 @@ bool IsAround(vec3 sums, int most)
 
 #ifdef COMPARED
 // Where the line or symbol lies, but for rounding. What is drawn over others is compared as it is drawn.
-float GetOwnDepth() { return gl_FragCoord.z + raised * gl_FragCoord.w; }
+// What is laid on a round part has other facets than that, and runs below some of them: there it is still seen. But a
+// sheet that looks straight at the eye, where depths don't change to the next pixel, hides whatever lies behind it. So it
+// does at the border of what stands on it, where they change by more: faces as steep as that are moved back far enough.
+float GetOwnDepth(float change)
+{
+    float most = room * gl_FragCoord.w;
+    return gl_FragCoord.z + raised * gl_FragCoord.w - clamp(4.0 * most - change, 0.0, min(most, shift.w * change));
+}
 
 #ifndef THIN
 vec2 GetMiddle() { return view.xy + (middle.xy / middle.z * 0.5 + 0.5) * view.zw; }
 
-// Whether this surface is the one at the middle: then it falls on the other side as it rises on this one.
-bool GoesOn(float surface)
-{
-    vec2 place = floor(GetMiddle()) + 0.5, opposite = 2.0 * place - gl_FragCoord.xy;
-    if (any(lessThan(opposite, view.xy)) || any(greaterThan(opposite, view.xy + view.zw))) return true;
-    float here = texture(surfaces, place).r, rise = here - surface;
-    return (texture(surfaces, opposite).r - here) * rise >= 0.5 * rise * rise;
-}
+// The place may lie beside the view, where another one is.
+float GetDepthAt(vec2 place) { return texture(surfaces, clamp(place, view.xy + 0.5, view.xy + view.zw - 0.5)).r; }
 #endif
 #endif
 
@@ -564,68 +575,68 @@ float GetSurface(vec2 place, vec2 aside)
 #ifdef SECTIONED
     if (IsCutAway(there, 0.0)) return 0.0;
 #endif
-    return texture(surfaces, place + aside).r;
+    return GetDepthAt(place + aside);
 }
 
 // Half the pixels of a contour lie over the surface, and where this bends away it is already nearer there. So lines are
 // also compared with what lies beside them, unless it is the same even surface that goes on there.
-bool IsSeen()
+bool IsSeen(float surface, float change)
 {
     vec2 place = GetMiddle();
     vec2 along = abs(dFdx(place)) + abs(dFdy(place));
     vec2 across = along.x < along.y ? vec2(1.0, 0.0) : vec2(0.0, 1.0);
-    float depth = GetOwnDepth(), here = GetSurface(place, vec2(0.0));
+    float depth = GetOwnDepth(change), here = GetSurface(place, vec2(0.0));
     float before = GetSurface(place, -across), after = GetSurface(place, across);
     if (here == 0.0) here = max(GetSurface(place, -across.yx), GetSurface(place, across.yx));
     if (here == 0.0) here = max(before, after);
-    if (here == 0.0) here = texture(surfaces, gl_FragCoord.xy).r;
+    if (here == 0.0) here = surface;
     if (depth <= here) return true;
     float part = dot(fract(place), across); // the line runs between this pixel and the next or the last one
     bool isBeside = (part > 0.45 && depth <= after) || (part < 0.55 && depth <= before);
     return isBeside && before > 0.0 && after > 0.0 && abs(before - 2.0 * here + after) >= 0.1 * abs(before - after);
 }
 #elif defined(THIN)
-bool IsSeen() { return GetOwnDepth() <= texelFetch(surfaces, ivec2(gl_FragCoord.xy)).r; }
+bool IsSeen(float surface, float change) { return GetOwnDepth(change) <= surface; }
 #elif defined(COMPARED)
-// A symbol goes with its point. But what hides the middle of a line may end beside it.
-bool IsSeen()
+// Whether an even surface runs from the middle, where it has this depth, to this pixel: then it goes on behind one of
+// them as it does between.
+bool IsEven(float surface, float atMiddle)
 {
-    float depth = GetOwnDepth();
-    if (depth <= texture(surfaces, GetMiddle()).r) return true;
-#ifdef POINT
-    return false;
-#else
-    float surface = texture(surfaces, gl_FragCoord.xy).r;
-    return depth <= surface && !GoesOn(surface);
-#endif
+    vec2 place = floor(GetMiddle()) + 0.5;
+    float behind = GetDepthAt(2.0 * place - gl_FragCoord.xy), beyond = GetDepthAt(2.0 * gl_FragCoord.xy - place);
+    float rise = atMiddle - surface, most = 0.3 * abs(rise) + 2.0 * rounding;
+    return abs(surface - beyond - rise) <= most || abs(behind - atMiddle - rise) <= most;
 }
-#endif
 
-#if defined(COMPARED) && !defined(THIN)
-// However steep a face is, lines and symbols on it are whole. But parts that stand before them cover what hangs over.
-bool IsCovered(float surface)
+// However steep a face is, lines and symbols lie flat on it. But parts that stand before them cover what hangs over.
+bool IsSeen(float surface, float change)
 {
-#ifdef BESIDE
-    return false;
+    float here = GetDepthAt(GetMiddle()), depth = min(GetOwnDepth(change), GetOwnDepth(fwidth(here)));
+    float atMiddle = min(here, GetOwnDepth(0.0) + change); // a contour may run through that pixel
+    bool isEven = IsEven(surface, atMiddle);
+    gl_FragDepth = gl_FragCoord.z;
+    if (depth > here) { // A symbol goes with its point. But what hides the middle of a line may end beside it.
+#ifdef POINT
+        return false;
 #else
-    float evenly = -0.5 * gl_DepthRange.diff * distance(gl_FragCoord.xy, GetMiddle()) * GetStep() * gl_FragCoord.w;
-    float nearer = gl_FragCoord.z - surface;
-    if (nearer <= 1.5 * evenly) return false;
-    if (nearer > 10.0 * evenly) return true;
-    return !GoesOn(surface);
+        return depth <= surface && !isEven;
 #endif
+    }
+    float evenly = -0.5 * gl_DepthRange.diff * distance(gl_FragCoord.xy, GetMiddle()) * GetStep() * gl_FragCoord.w;
+    if (isEven) gl_FragDepth += surface - atMiddle;
+    if (isEven || gl_FragCoord.z - surface <= 1.5 * evenly) gl_FragDepth = min(gl_FragDepth, surface - rounding);
+    return true;
 }
 #endif
 
 void main()
 {
 #ifdef COMPARED
-    bool isSeen = IsSeen();
-    if (isSeen == (counts.w == hiddenLines || counts.w == hiddenOutlines)) discard;
-#ifndef THIN // for which GL can leave out at once what is hidden
     float surface = texture(surfaces, gl_FragCoord.xy).r;
-    gl_FragDepth = gl_FragCoord.z;
-    if (isSeen && !IsCovered(surface)) gl_FragDepth = min(gl_FragDepth, surface - rounding);
+    bool isSeen = IsSeen(surface, fwidth(surface));
+    if (isSeen == (counts.w == hiddenLines || counts.w == hiddenOutlines)) discard;
+#ifdef BESIDE
+    gl_FragDepth = isSeen ? min(gl_FragCoord.z, surface - rounding) : gl_FragCoord.z;
 #endif
 #endif
 #ifdef DASH

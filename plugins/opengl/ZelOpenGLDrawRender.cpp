@@ -124,6 +124,7 @@ void ZelOpenGLDrawRender::LeaveContext()
 {
     for (const Scissor& scissor : m_scissors) m_states.ReleaseStencilMaskBit(scissor.bit);
     m_states.PopBackTo(m_outerPushes);
+    m_states.AddPolygonOffset(0, 0);
     if (m_picture) m_context.GetCanvas().Use(*m_picture);
     glDisable(GL_SCISSOR_TEST);
     if (!m_wasClamped) glDisable(GL_DEPTH_CLAMP);
@@ -231,21 +232,34 @@ void ZelOpenGLDrawRender::ChooseDepths(const ZelViewpoint& viewpoint)
                     ViewMode(ZelViewAnyEdge) || HasLines(viewpoint) || (grid && grid->_inDepthBuffer)};
         if (!m_wasClamped) glDisable(GL_DEPTH_CLAMP);
     }
-    BringForward(0, 0);
+    BringForward(0);
+    RankFaces(m_rank = 0);
 }
 
-// Towards the eye: by the size of so many pixels, and by steps of the depth buffer, which far away are larger than that
-// when the eye stands in the scene.
-void ZelOpenGLDrawRender::BringForward(float pixels, int steps)
+// Towards the eye, by the size of so many pixels.
+void ZelOpenGLDrawRender::BringForward(float pixels)
 {
     if (!m_3DViewpoint) return;
     OpenGLFrame& frame = m_drawing.ChangeFrame();
     float(&projection)[16] = frame.projection;
     const float step = pixels * 2 / (projection[5] * frame.viewport[1]); // at a distance of 1
-    const float room = float(steps) * 0x1p-23f;                          // of 24 bits, for depths from -1 to 1
-    projection[10] = m_depths.scale - room * projection[11];
-    projection[14] =
-        m_depths.offset - room * projection[15] + step * (projection[11] != 0 ? m_depths.offset : m_depths.scale);
+    projection[10] = m_depths.scale;
+    projection[14] = m_depths.offset + step * (projection[11] != 0 ? m_depths.offset : m_depths.scale);
+}
+
+// Of faces in one place those of a higher rank are seen. They are apart by what rounding may change: a part of what
+// lies between two pixels, and some steps of the depth buffer. So a face that looks straight at the eye hides whatever
+// lies behind it. When the eye is close to something, steps far away are as deep as a cabinet, and what lies in it
+// would shine through: there, faces are apart by two pixels' size at most. Close to the eye, where that is less than a
+// step, the programs add to it.
+void ZelOpenGLDrawRender::RankFaces(int rank)
+{
+    OpenGLFrame& frame = m_drawing.ChangeFrame();
+    frame.rank = m_3DViewpoint ? float(rank) : 0;
+    const float farthest = frame.projection[11] != 0 ? m_depths.scale + 1 : m_depths.scale;
+    const float pixel = std::abs(2 / (frame.projection[5] * frame.viewport[1]) * farthest); // of depths from -1 to 1
+    constexpr float steps = 0x1p23f * (OpenGLPicture::SceneEnd - OpenGLPicture::SceneBegin);
+    m_states.AddPolygonOffset(-0.1f * float(rank), -std::min(3.f, 2 * pixel * steps) * float(rank));
 }
 
 // The part of the window that the view is stretched to is a window of its own.
@@ -254,7 +268,6 @@ Screen ZelOpenGLDrawRender::SetViewport(OpenGLFrame& frame)
     const Screen own = m_viewpoint->GetScreen({m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect, {}});
     const int x = int(own.corner.x), y = int(m_height - own.corner.y - own.height);
     glViewport(x, y, int(own.width), int(own.height));
-    m_states.SetPixelScale(m_pixelScale);
     frame.viewport[0] = own.width / m_pixelScale;
     frame.viewport[1] = own.height / m_pixelScale;
     if (own.isPart) {
@@ -412,7 +425,7 @@ void ZelOpenGLDrawRender::BeginDrawDL(ZelVizElementType type)
     const bool isLit = state.lit && !m_hidesOnly && !m_lightingDisabled && GetRenderMode() != ZelRenderGroundShadow;
     const bool writesColor = state.writesColor && !m_hidesOnly;
     m_drawing.SetOrder(state.order);
-    m_drawing.BeginLines(type != LineicElements || m_isOverPicture);
+    m_drawing.BeginLines((type != LineicElements && type != RepEdges) || m_isOverPicture);
     m_states.SetDepthTest(state.depthFunction != 0);
     // What is drawn over its own picture lies at the depths that are there.
     const bool isThere = state.depthFunction == GL_LESS && m_support->IsDrawingRepPath();
@@ -424,9 +437,11 @@ void ZelOpenGLDrawRender::BeginDrawDL(ZelVizElementType type)
     if (state.blended) m_states.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
     m_states.SetPolygonOffsetFill(m_depths.hasLinesOnFaces ? state.polygonOffset : 0);
     const bool isOnFaces = m_isOverPicture && !m_depths.hasLinesOnFaces && state.depthFunction == GL_LEQUAL;
-    // Solids lie behind the surfaces and lines on them, and glass before all faces.
-    const int level = type == ClosedFaces || type == OccluderClosedFaces ? -1 : type == TransparentFaces ? 1 : 0;
-    BringForward(isOnFaces ? 4 : 0.1f * float(level), 8 * level); // 4: lines that no face has made room for
+    BringForward(isOnFaces ? 4 : 0); // lines that no face has made room for
+    // Solids lie behind surfaces, and glass before both. Maps of shadows have room of their own.
+    m_rank = type == ClosedFaces || type == OccluderClosedFaces ? -1 : type == TransparentFaces ? 1 : 0;
+    if (GetRenderMode() == ZelRenderDepth) m_rank = 0;
+    RankFaces(m_rank);
     UpdateClippingPlanes();
     ApplyColor();
 }
@@ -477,7 +492,9 @@ bool ZelOpenGLDrawRender::CompareLines(const list<ZelPooledDisplayList>& display
         frame.content = isHidden ? OpenGLFrame::HiddenOutlines : OpenGLFrame::SeenOutlines;
     else
         frame.content = isHidden ? OpenGLFrame::HiddenLines : OpenGLFrame::SeenLines;
-    frame.shift[2] = type == FurtiveLineic || m_isOverPicture ? 0 : 1;
+    const bool hasLines = type == FurtiveLineic || m_isOverPicture;
+    frame.shift[2] = hasLines ? 0 : 1;
+    frame.shift[3] = hasLines ? 0 : 9 * m_pixelScale; // all of it from 6 degrees on
     glGetFloatv(GL_VIEWPORT, frame.view);
     UseSurfaces(m_surfaces);
     return true;
@@ -687,7 +704,11 @@ void ZelOpenGLDrawRender::SetLineAttributes(const int& thickness, const int& lin
 }
 
 void ZelOpenGLDrawRender::SetPolygonMode(int mode) { m_drawing.SetWires(mode != 0 || m_support->DrawsWires()); }
-void ZelOpenGLDrawRender::SetPolygonOffset(int units) { m_states.SetPolygonOffsetFill(units != 0); }
+void ZelOpenGLDrawRender::SetPolygonOffset(int units)
+{
+    m_states.SetPolygonOffsetFill(units != 0);
+    RankFaces(units ? m_rank : 0); // who asks for none wants exact depths
+}
 void ZelOpenGLDrawRender::SetColorMask(int mask)
 {
     const unsigned on = mask != 0 && !m_hidesOnly;

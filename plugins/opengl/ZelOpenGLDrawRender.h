@@ -193,7 +193,8 @@ private:
     void BeginDrawEye(ZelViewpoint& viewpoint, zel::Eye eye, float distance);
     bool IsInScene() const; // the viewpoint being drawn
     void ChooseDepths(const ZelViewpoint& viewpoint);
-    void BringForward(float pixels, int steps);
+    void BringForward(float pixels);
+    void RankFaces(int rank);
     void MoveToSample(zel::OpenGLFrame& frame) const;
     void SetView(zel::OpenGLFrame& frame);
     void SetView2D(zel::OpenGLFrame& frame, const zel::Screen& own);
@@ -279,6 +280,7 @@ private:
     bool m_showsKeptPicture = false; // with the environment
     bool m_isOverPicture = false;    // that one, or one from before
     zel::OpenGLDrawing::Depths m_depths;
+    int m_rank = 0;              // of the faces in the list being drawn, see RankFaces
     bool m_keepsPicture = false; // for later frames
     struct Layer {
         const ZelViewpoint* viewpoint;

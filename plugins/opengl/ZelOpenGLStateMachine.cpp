@@ -53,10 +53,7 @@ int ZelOpenGLStateMachine::ApplyModification(int index)
     case ZelStateCulledFace: glCullFace(value); break;
     case ZelStateStencilMask: glStencilMask(value); break;
     case ZelStateStencilTest: Switch(GL_STENCIL_TEST, value); break;
-    case ZelStatePolygonOffsetFill:
-        Switch(GL_POLYGON_OFFSET_FILL, value);
-        glPolygonOffset(GLfloat(value) * m_pixelScale, GLfloat(value));
-        break;
+    case ZelStatePolygonOffsetFill: ApplyPolygonOffset(); break;
     case ZelStateDepthMask: glDepthMask(value != 0); break;
     case ZelStateBlend: Switch(GL_BLEND, value); break;
     case ZelStatePolygonStipple: Switch(GL_POLYGON_STIPPLE, value); break;
@@ -66,6 +63,22 @@ int ZelOpenGLStateMachine::ApplyModification(int index)
     default: break; // inputs of the shaders; and a read buffer is always the picture, which has only one
     }
     return 0;
+}
+
+void ZelOpenGLStateMachine::AddPolygonOffset(float factor, float units)
+{
+    if (factor == m_addedFactor && units == m_addedUnits) return;
+    m_context.FlushDrawing();
+    m_addedFactor = factor, m_addedUnits = units;
+    ApplyPolygonOffset();
+}
+
+void ZelOpenGLStateMachine::ApplyPolygonOffset()
+{
+    const auto level = GLfloat(m_current.values[ZelStatePolygonOffsetFill]);
+    const GLfloat factor = level + m_addedFactor, units = level + m_addedUnits;
+    Switch(GL_POLYGON_OFFSET_FILL, factor != 0 || units != 0);
+    glPolygonOffset(factor, units);
 }
 
 int ZelOpenGLStateMachine::ApplyModification2(int index)

@@ -32,14 +32,16 @@ public:
     unsigned int GetCurrent(ZelVisuState state) const { return m_current.values[state]; }
     int GetClippingPlanes(double (&equations)[ClippingPlaneCount][4]) const; // the enabled ones, of the scene
 
-    // How many pixels wide the thinnest lines are: from its next change on, the polygon offset makes room for these.
-    void SetPixelScale(float scale) { m_pixelScale = scale; }
+    // Beside what the state tells, so that of several faces in one place always the same one is seen.
+    void AddPolygonOffset(float factor, float units);
 
     // Drawing that must reach every pixel, whatever is set: masks and scissor are off between the two.
     void SuspendMasks();
     void RestoreMasks();
 
 private:
+    void ApplyPolygonOffset();
+
     // What GL has, in the beginning its own defaults.
     struct Values {
         unsigned int values[ZelStateCount];
@@ -56,6 +58,6 @@ private:
     ZelOpenGLContext& m_context;
     Values m_current = s_defaults;
     std::vector<Saved> m_saved;
-    float m_pixelScale = 1;
+    float m_addedFactor = 0, m_addedUnits = 0;
     bool m_scissor = false; // while the masks are suspended
 };

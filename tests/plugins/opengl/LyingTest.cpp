@@ -79,7 +79,9 @@ TEST_F(Lying, IsHiddenBehindThinSheets)
             for (const Look& look : looks) {
                 m_support->SetViewMode(mode, 1);
                 See(type, {0, 0, -1});
-                EXPECT_EQ(CountRed({MakePlate(pixel), MakeMark(look, -pixel)}), 0) << look.name << type << mode;
+                for (const float thickness : {pixel, 0.01f * pixel})
+                    EXPECT_EQ(CountRed({MakePlate(thickness), MakeMark(look, -thickness)}), 0)
+                        << look.name << type << mode << ' ' << thickness;
                 EXPECT_GT(CountRed({MakeMark(look, -pixel)}), 50) << look.name;
                 See(type, {0, 1, -1});
                 EXPECT_EQ(CountRed({MakePlate(3 * pixel), MakeMark(look, -3 * pixel)}), 0) << look.name << type << mode;
@@ -96,6 +98,32 @@ TEST_F(Lying, IsWholeHoweverSlantedItsPart)
                 EXPECT_NEAR(CountRed({MakePlate(1), MakeMark(look, 0)}), whole, 0.01 * whole)
                     << look.name << type << slant;
             }
+}
+
+// What is laid on a round part has other facets than that, and runs below some of them.
+TEST_F(Lying, IsSeenJustBelowAFacet)
+{
+    constexpr float pixel = 0.05f;
+    for (const float slant : {0.1f, 0.3f})
+        for (const ZelProjectionType type : {ZelParallel, ZelPerspective})
+            for (const Look& look : looks) {
+                See(type, {0, slant, -1});
+                const int whole = CountRed({MakeMark(look, -0.6f * pixel)});
+                EXPECT_NEAR(CountRed({MakePlate(1), MakeMark(look, -0.6f * pixel)}), whole, 0.01 * whole)
+                    << look.name << type << slant;
+            }
+}
+
+// Then most steps of the depth buffer lie close to the eye.
+TEST_F(Lying, IsSeenOnASolidHoweverLargeTheScene)
+{
+    m_support->DisableLighting(1);
+    See(ZelPerspective, {0, 0, -1});
+    const auto makeSheet = [] { return new Plate({0, 0, 0}, {2, 0, 0}, {0.1f, 1.5f, 0}, {255, 0, 0}); };
+    const int whole = CountRed({makeSheet()});
+    EXPECT_GT(whole, 4000);
+    auto* const ground = new Plate({0, 0, -1e5f}, {1e5f, 0, 0}, {0, 1e5f, 0}, {0, 0, 0});
+    EXPECT_EQ(CountRed({MakePlate(1), ground, makeSheet()}), whole);
 }
 
 // A thick line along the foot of a block, seen from above: the block covers as much of it as lies under the block.
