@@ -185,6 +185,12 @@ std::vector<l_ZelVisInfiniteEnvironment*>& l_ZelVisInfiniteEnvironment::GetAttac
     return *attached;
 }
 
+l_ZelVisInfiniteEnvironment::View::View(const Zel3DViewpoint& viewpoint)
+    : projection(viewpoint.GetProjectionType()),
+      gravity(Gravity{viewpoint.GetGravityMode(), viewpoint.GetGravityDirection()})
+{
+}
+
 void l_ZelVisInfiniteEnvironment::View::Impose(Zel3DViewpoint& viewpoint) const
 {
     const bool isSeen = projection && *projection != viewpoint.GetProjectionType();
@@ -206,9 +212,9 @@ void l_ZelVisInfiniteEnvironment::View::Impose(Zel3DViewpoint& viewpoint) const
 
 l_ZelVisInfiniteEnvironment::View l_ZelVisInfiniteEnvironment::View::GetSameParts(const Zel3DViewpoint& viewpoint) const
 {
-    View view;
-    if (projection) view.projection = viewpoint.GetProjectionType();
-    if (gravity) view.gravity = Gravity{viewpoint.GetGravityMode(), viewpoint.GetGravityDirection()};
+    View view(viewpoint);
+    if (!projection) view.projection.reset();
+    if (!gravity) view.gravity.reset();
     return view;
 }
 
@@ -266,23 +272,36 @@ void l_ZelVisInfiniteEnvironment::Detach(Zel3DViewpoint& viewpoint)
     m_held.erase(m_held.begin() + (held - m_held.data()));
 }
 
+// Each one imposes its view on what lies below it. Where that isn't what is seen, the user has asked for it since.
+void l_ZelVisInfiniteEnvironment::FreeWhatWasAsked(const Zel3DViewpoint& viewpoint)
+{
+    View seen(viewpoint);
+    const auto& all = GetAttached();
+    for (auto each = all.rbegin(); each != all.rend(); ++each) {
+        Held* const held = (*each)->Find(&viewpoint);
+        const auto lift = [&](auto part) {
+            if (!held || !(held->own.*part)) return;
+            if (seen.*part != (*each)->m_view.*part) (held->own.*part).reset();
+            seen.*part = held->own.*part; // none: those below have lost it, too
+        };
+        lift(&View::projection);
+        lift(&View::gravity);
+    }
+}
+
 void l_ZelVisInfiniteEnvironment::LetGo(Zel3DViewpoint& viewpoint, Held& held)
 {
+    FreeWhatWasAsked(viewpoint);
     held.left = m_view.GetSameParts(viewpoint);
-    // Another window may hold it by now, over this one. It gives back what lies below them both, unless the user has
-    // asked for something in between.
     const auto& all = GetAttached();
-    const auto give = [&](auto part) {
-        if (!(held.own.*part)) return;
+    const auto give = [&](auto part) { // to another window that holds the viewpoint by now, over this one
         for (auto each = std::ranges::find(all, this); each != all.end(); ++each) {
             Held* const later = *each == this ? nullptr : (*each)->Find(&viewpoint);
             if (!later || !(later->own.*part)) continue;
-            if (later->own.*part == m_view.*part) later->own.*part = held.own.*part;
-            held.own.*part = {};
+            if (held.own.*part) later->own.*part = std::exchange(held.own.*part, {});
             held.left.*part = m_view.*part; // what is seen is the other one's
             return;
         }
-        if (held.left.*part != m_view.*part) held.own.*part = held.left.*part; // asked for meanwhile
     };
     give(&View::projection);
     give(&View::gravity);
@@ -292,40 +311,34 @@ void l_ZelVisInfiniteEnvironment::LetGo(Zel3DViewpoint& viewpoint, Held& held)
     viewpoint.SetAddToDialogFlag(0);
 }
 
-l_ZelVisInfiniteEnvironment::Holders l_ZelVisInfiniteEnvironment::GiveOwnView(const Zel3DViewpoint& viewpoint,
-                                                                              Zel3DViewpoint& copy)
+void l_ZelVisInfiniteEnvironment::GiveOwnView(const Zel3DViewpoint& viewpoint, Zel3DViewpoint& copy)
 {
-    Holders holders;
-    View own, below{copy.GetProjectionType(), Gravity{copy.GetGravityMode(), copy.GetGravityDirection()}};
-    const auto& all = GetAttached();
-    for (auto each = all.rbegin(); each != all.rend(); ++each) {
-        const Held* const held = (*each)->Find(&viewpoint);
-        if (!held) continue;
-        Holder holder{*each, {}};
-        const auto lift = [&](auto part) {
-            const auto& imposed = (*each)->m_view.*part;
-            if (!(held->own.*part) || !(below.*part)) return;
-            if (below.*part != imposed) return (below.*part).reset(); // the user has asked for it since
-            holder.imposed.*part = imposed;
-            own.*part = below.*part = held->own.*part;
-        };
-        lift(&View::projection);
-        lift(&View::gravity);
-        if (holder.imposed != View()) holders.push_back(holder);
+    FreeWhatWasAsked(viewpoint);
+    View own;
+    for (l_ZelVisInfiniteEnvironment* const each : GetAttached()) {
+        const Held* const held = each->Find(&viewpoint);
+        if (held && !own.projection) own.projection = held->own.projection;
+        if (held && !own.gravity) own.gravity = held->own.gravity;
     }
     own.Impose(copy);
-    return holders;
 }
 
-void l_ZelVisInfiniteEnvironment::HoldAgain(const Holders& holders, Zel3DViewpoint& viewpoint)
+void l_ZelVisInfiniteEnvironment::ShowOwnView(const Zel3DViewpoint& view, Zel3DViewpoint& viewpoint)
 {
-    for (auto each = holders.rbegin(); each != holders.rend(); ++each) {
-        Held& held = *each->environment->Find(&viewpoint);
-        const View own = each->imposed.GetSameParts(viewpoint);
-        if (own.projection) held.own.projection = own.projection;
-        if (own.gravity) held.own.gravity = own.gravity;
-        each->imposed.Impose(viewpoint);
+    FreeWhatWasAsked(viewpoint);
+    viewpoint.BeginModification(); // who listens hears of all at once
+    viewpoint = view;
+    View seen(viewpoint);
+    for (l_ZelVisInfiniteEnvironment* const each : GetAttached()) {
+        Held* const held = each->Find(&viewpoint);
+        const auto cover = [&](auto part) {
+            if (held && held->own.*part) held->own.*part = std::exchange(seen.*part, each->m_view.*part);
+        };
+        cover(&View::projection);
+        cover(&View::gravity);
     }
+    seen.Impose(viewpoint);
+    viewpoint.EndModification(1);
 }
 
 void l_ZelVisInfiniteEnvironment::ShowBorrowed(const Zel3DViewpoint& viewpoint, Zel3DViewpoint& copy,

@@ -46,11 +46,9 @@ class l_ZelVisInfiniteEnvironment : public ZelVizBaseIUnknown {
                              l_ZelVisInfiniteEnvironment* environment);
 
     // --- The kind of view that the user has asked for, below the one that is imposed ---
-    struct Holder;
-    using Holders = std::vector<Holder>; // of a viewpoint, the last one first: several windows may show it
-    static Holders GiveOwnView(const Zel3DViewpoint& viewpoint, Zel3DViewpoint& copy);
-    // After the viewpoint was given another view, which the user has asked for.
-    static void HoldAgain(const Holders& holders, Zel3DViewpoint& viewpoint);
+    static void GiveOwnView(const Zel3DViewpoint& viewpoint, Zel3DViewpoint& copy);
+    // The viewpoint goes to such a view, and is held as before.
+    static void ShowOwnView(const Zel3DViewpoint& view, Zel3DViewpoint& viewpoint);
 
     // --- Frames ---
     void InitFrameData(const ZelFrameData& frame, ZelVisInfiniteEnvUpdateData& data);
@@ -79,18 +77,23 @@ private:
         bool operator==(const Gravity&) const = default;
     };
     struct View { // empty parts stay as they are
+        View() = default;
+        explicit View(const Zel3DViewpoint& viewpoint);
         std::optional<ZelProjectionType> projection;
         std::optional<Gravity> gravity;
         void Impose(Zel3DViewpoint& viewpoint) const;
         View GetSameParts(const Zel3DViewpoint& viewpoint) const; // as the viewpoint has them
         bool operator==(const View&) const = default;
     };
-    struct Held { // a main viewpoint
+    // A main viewpoint. Its projection and its gravity are held, each by itself, until the user asks for another one:
+    // from then on it is the user's, also when he goes back to views from before.
+    struct Held {
         const Zel3DViewpoint* viewpoint;
-        View own;  // as it was before
+        View own;  // what lies below the parts that are held
         View left; // what the user had made of it when it was detached
     };
-    static std::vector<l_ZelVisInfiniteEnvironment*>& GetAttached();
+    static std::vector<l_ZelVisInfiniteEnvironment*>& GetAttached(); // the last one shows its view
+    static void FreeWhatWasAsked(const Zel3DViewpoint& viewpoint);
     Held* Find(const Zel3DViewpoint* viewpoint);
     void LetGo(Zel3DViewpoint& viewpoint, Held& held); // with its own view
 
@@ -117,9 +120,4 @@ private:
     bool m_overloadLights = true;
     View m_view;
     std::vector<Held> m_held;
-};
-
-struct l_ZelVisInfiniteEnvironment::Holder {
-    l_ZelVisInfiniteEnvironment* environment;
-    View imposed; // what the user hasn't changed since
 };

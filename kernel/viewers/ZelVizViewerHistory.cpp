@@ -19,18 +19,20 @@ constexpr float ZoomStep = 1.41421f;
 
 using Surroundings = l_ZelVisInfiniteEnvironment; // may hold viewpoints to a kind of view
 
-template<class Viewpoint>
-void Browse(Viewpoint& viewpoint, int back, int& recording, const Surroundings::Holders& holders = {})
+template<class Viewpoint> void Browse(Viewpoint& viewpoint, int back, int& recording)
 {
     ViewpointHistory<Viewpoint>& history = viewpoint.GetHistory();
     if (!(back > 0 ? history.HasPrevious() : history.HasNext())) return; // listeners may have browsed, too
     const int before = std::exchange(recording, 0);
     const int space = viewpoint.IsShowSpace(), style = viewpoint.GetRenderingStyle();
     viewpoint.BeginModification();
-    viewpoint = history.Step(back);
+    const Viewpoint& page = history.Step(back);
+    if constexpr (std::is_same_v<Viewpoint, Zel3DViewpoint>)
+        Surroundings::ShowOwnView(page, viewpoint);
+    else
+        viewpoint = page;
     viewpoint.SetShowSpace(space); // a page has where one looks from, not what is shown
     viewpoint.SetRenderingStyle(style);
-    if constexpr (std::is_same_v<Viewpoint, Zel3DViewpoint>) Surroundings::HoldAgain(holders, viewpoint);
     viewpoint.EndModification(1);
     recording = before;
 }
@@ -118,10 +120,10 @@ void ZelVizViewer::BrowseHistory(int back)
     const auto alive = ZelRef<ZelVizViewer>::Share(this);
     GetBrowsedViewpoint().Arrive();
     if (HasUnsavedView()) SaveViewpoint(); // a drag, which goes on from the view that comes now
-    if (!IsMain3D()) return Browse(GetMainDrawing(), back, _record2DHistory);
-    Zel3DViewpoint& viewpoint = *GetMain3DViewpoint();
-    const auto own = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(viewpoint));
-    Browse(viewpoint, back, _record3DHistory, Surroundings::GiveOwnView(viewpoint, *own));
+    if (IsMain3D())
+        Browse(*GetMain3DViewpoint(), back, _record3DHistory);
+    else
+        Browse(GetMainDrawing(), back, _record2DHistory);
 }
 
 void ZelVizViewer::ZoomIn() { Zoom(ZoomStep); }

@@ -639,6 +639,24 @@ TEST_F(Viewers, KeepTheKindOfViewThatWasAskedForInTheirHistory)
         }
 }
 
+TEST_F(Viewers, KeepTheKindOfViewThatIsAskedForInSurroundings)
+{
+    for (const char* const last : {"Summer", "Shiny"}) { // both in perspective
+        const Viewer viewer = Open();
+        Zel3DViewpoint& view = *viewer->GetMain3DViewpoint();
+        viewer->SetInfiniteEnvironment("Summer");
+        view.SetOrigin({1, 0, 0});
+        view.SetProjectionType(ZelParallel);
+        viewer->SetInfiniteEnvironment(last);
+        viewer->DisplayPreviousViewpoint();
+        EXPECT_EQ(view.GetProjectionType(), ZelPerspective) << last;
+        viewer->DisplayNextViewpoint();
+        EXPECT_EQ(view.GetProjectionType(), ZelParallel) << last;
+        viewer->SetInfiniteEnvironment("None");
+        EXPECT_EQ(view.GetProjectionType(), ZelParallel) << last;
+    }
+}
+
 // Whichever window gives its surroundings up first, and whatever else is chosen under them.
 TEST_F(Viewers, GiveTheKindOfViewBackFromUnderTheSurroundingsOfTwoWindows)
 {
