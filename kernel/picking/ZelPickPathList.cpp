@@ -144,6 +144,14 @@ bool IsBehind(const PlacedHit& hit, const PlacedHit& face, const Zel3DViewpoint&
     return behind > slant * offset.Norm() + 3 * std::max(hit.GetRounding(), face.GetRounding());
 }
 
+// Then all that lies in its plane is in one place of the picture, however far behind the face.
+bool IsSeenEdgeOn(const PlacedHit& face, const Zel3DViewpoint& viewpoint)
+{
+    constexpr float edgeOn = 1e-4f;
+    const ZelMathVectorf sight = GetSight(face, viewpoint);
+    return std::abs(face.direction * sight) < edgeOn * sight.Norm();
+}
+
 // The same in the middle of faces that run away from the eye: what the zone holds of a line may lie deeper than the
 // place where the ray meets the face.
 void MoveBeforeFaces(const std::vector<PlacedHit>& lines, const std::vector<ZelPickPath*>& paths)
@@ -157,6 +165,7 @@ void MoveBeforeFaces(const std::vector<PlacedHit>& lines, const std::vector<ZelP
         for (auto face = std::ranges::lower_bound(faces, getDepth(line), {}, getDepth); face != faces.begin();) {
             --face;
             const auto* const viewpoint = dynamic_cast<const Zel3DViewpoint*>(face->path->GetViewpoint());
+            if (viewpoint && IsSeenEdgeOn(*face, *viewpoint)) continue;
             if (!viewpoint || IsBehind(line, *face, *viewpoint)) break;
             line.path->SetDeep(getDepth(*face));
         }

@@ -170,24 +170,26 @@ int ZelPickingRender::PickTriangle3D(const float* a, const float* b, const float
         return ZelMathDirectionf(normal ? ZelMathVectorf(normal[0], normal[1], normal[2])
                                         : ((ToPoint(b) - ToPoint(a)) ^ (ToPoint(c) - ToPoint(a))));
     };
+    const ZelMathPointf triangle[] = {ToPoint(a), ToPoint(b), ToPoint(c)};
+    const Margin margin = GetMargin(triangle, 3);
+    const auto isKept = [&](const ZelMathPointf& point) { // sides alone don't know on which side their solid lies
+        return m_seen.Contains(m_path->GetMatrix() * point + margin.aside, margin.slack);
+    };
     const std::pair<const float*, const float*> edges[] = {{a, b}, {a, c}, {b, c}};
     if (m_areFacesLines) {
         bool isHit = false;
         for (const auto& [from, to] : edges)
-            if (Hit hit; FindLine(from, to, hit))
+            if (Hit hit; FindLine(from, to, hit) && isKept(hit.point))
                 isHit |= SetPickPath(hit.point, getDirection(), hit.depth, faceDimension, id) != 0;
         return isHit;
     }
 
     Ray ray = m_ray;
-    const ZelMathPointf triangle[] = {ToPoint(a), ToPoint(b), ToPoint(c)};
-    const Margin margin = GetMargin(triangle, 3);
     const auto isShown = [&](const ZelMathPointf& point) {
-        return m_faces.IsWhole() || m_faces.Contains(m_path->GetMatrix() * point);
+        return isKept(point) && (m_faces.IsWhole() || m_faces.Contains(m_path->GetMatrix() * point));
     };
     const auto meetsIt = [&] {
-        return MeetsTriangle(ray.nearPoint, ray.direction, a, b, c, part, place) &&
-               m_seen.Contains(m_path->GetMatrix() * place + margin.aside, margin.slack) && isShown(place);
+        return MeetsTriangle(ray.nearPoint, ray.direction, a, b, c, part, place) && isShown(place);
     };
     const bool meetsMiddle = meetsIt();
     bool meets = meetsMiddle;

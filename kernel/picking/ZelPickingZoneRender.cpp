@@ -171,6 +171,7 @@ bool ZelPickingZoneRender::GetWalkVolume(WalkVolume& volume)
 
 int ZelPickingZoneRender::IsDrawable(const ZelGraphicAttributeSet& set)
 {
+    SetCurrentAttribute(set); // cuts ask whether it belongs to a solid
     if (set.IsPickable()) return 1;
     m_parts |= Unpickable;
     return 0;

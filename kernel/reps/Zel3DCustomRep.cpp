@@ -64,7 +64,7 @@ private:
     void DrawWires(int index)
     {
         ZelGraphicAttributeSet look = *m_rep.m_list[index].attributes;
-        look.SetGeometryKind(ZelKindEdge);
+        if (!m_render.IsPicking()) look.SetGeometryKind(ZelKindEdge); // cuts ask on which side a solid lies
         if (m_render.IsDrawable(look, index) && !(m_render.IsShowSpace() && look.IsHidden()))
             m_rep.m_list[index].gp->Draw(m_render);
     }

@@ -475,6 +475,54 @@ TEST_F(PicksInSpace, FindPartsOfPrimitivesInLineDrawings)
     square->Destroy();
 }
 
+TEST_F(PicksInSpace, TakeTheNearestOfEqualPartsInLineDrawings)
+{
+    viewpoint->SetProjectionType(ZelParallel); // along their sides
+    window->SetViewMode(0xFFFF, 0);
+    window->SetViewMode(int(ZelViewHiddenLineRemoval), 1);
+    std::vector<Zel3DRep*> parts;
+    for (const float z : {-30.f, -20.f, -10.f}) {
+        parts.push_back(new Zel3DCuboidRep({-10, -10, z}, {20, 0, 0}, {0, 20, 0}, {0, 0, 10}, ZelColorRed));
+        viewpoint->AddRep(parts.back());
+    }
+    for (const ZelMathPointf& place : {ZelMathPointf(10, 10, 0), ZelMathPointf(-10, 10, 0), ZelMathPointf(10, 3, 0)}) {
+        const ZelMathPoint2Df pixel = ToPixel(place);
+        Pick(pixel.x, pixel.y, 3);
+        ASSERT_GT(found.GetPathCount(), 0);
+        EXPECT_EQ(Path(0).GetTopRep(), parts.back()) << place.x << " " << place.y;
+    }
+    for (Zel3DRep* const part : parts) part->Destroy();
+}
+
+// The joint of two parts is cut, so that the upper one is gone.
+TEST_F(PicksInSpace, LeaveOutWhatStandsOnACut)
+{
+    viewpoint->SetMainViewpoint(1);
+    Zel3DRep* const lower = new Zel3DCuboidRep({-9, -9, -5}, {18, 0, 0}, {0, 18, 0}, {0, 0, 5}, ZelColorRed);
+    Zel3DRep* const gone[] = {new Zel3DCuboidRep({-5, -5, 0}, {10, 0, 0}, {0, 10, 0}, {0, 0, 5}, ZelColorRed),
+                              new Zel3DCylinderRep({0, 0, 0}, {0, 0, 5}, 5, nullptr)};
+    const float joint[] = {0, 0, 0}, kept[] = {0, 0, -1};
+    window->AddClippingPlane(1, joint, kept, 0);
+    viewpoint->AddRep(lower);
+    for (Zel3DRep* const upper : gone) {
+        viewpoint->AddRep(upper);
+        for (const unsigned mode : {unsigned(ZelViewFaces), unsigned(ZelViewHiddenLineRemoval),
+                                    ZelViewHiddenLineRemoval | ZelViewHiddenEdges}) {
+            window->SetViewMode(0xFFFF, 0);
+            window->SetViewMode(int(mode), 1);
+            for (const float x : {-5.f, -4.f, 0.f, 3.f, 5.f}) {
+                const ZelMathPoint2Df pixel = ToPixel({x, 0, 0});
+                Pick(pixel.x, pixel.y, 3);
+                for (int i = 0; i < found.GetPathCount(); ++i)
+                    EXPECT_EQ(Path(i).GetTopRep(), lower) << mode << " " << x;
+            }
+            EXPECT_EQ(CountIn(-8, 8, ZelPickInside), 0) << mode;
+        }
+        upper->Destroy();
+    }
+    lower->Destroy();
+}
+
 TEST_F(PicksInSpace, LeaveOutWhatClippingPlanesCutAway)
 {
     Zel3DCustomRep* rep = MakeSquare(0);
