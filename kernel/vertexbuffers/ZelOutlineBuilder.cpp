@@ -193,7 +193,9 @@ ZelOutlineBuilder::Outline ZelOutlineBuilder::ComputeOutlines(const Eye& eye, bo
         const auto [a, b] = edge.triangles;
         if ((b < 0 || facing[a] != facing[b]) && (alsoDrawnEdges || !edge.isDrawn)) seen.push_back(&edge);
     }
-    return Chain(seen);
+    Outline outline = Chain(seen);
+    if (std::ranges::any_of(m_edges, [](const Edge& edge) { return edge.triangles[1] < 0; })) outline.outwards.clear();
+    return outline;
 }
 
 std::shared_ptr<Zel3DLineGP> ZelOutlineBuilder::GetLine(const Eye& eye, bool alsoDrawnEdges) const
@@ -202,11 +204,12 @@ std::shared_ptr<Zel3DLineGP> ZelOutlineBuilder::GetLine(const Eye& eye, bool als
         const std::scoped_lock lock(m_lock);
         if (m_last && m_last->hasDrawnEdges == alsoDrawnEdges && m_last->eye.SeesTheSame(eye)) return m_last->line;
     }
-    const Outline outline = ComputeOutlines(eye, alsoDrawnEdges);
+    Outline outline = ComputeOutlines(eye, alsoDrawnEdges);
     std::shared_ptr<Zel3DLineGP> line;
     if (const int count = outline.GetCount()) {
         line.reset(new Zel3DLineGP(outline.points.data(), 2 * count, 1, ZelLineSegments), ZelGraphicPrimitive::Destroy);
         line->SetOutline();
+        if (!outline.outwards.empty()) line->SetOutwards(std::move(outline.outwards));
     }
     const std::scoped_lock lock(m_lock);
     m_last = {eye, alsoDrawnEdges, line};
@@ -246,11 +249,13 @@ ZelOutlineBuilder::Outline ZelOutlineBuilder::Chain(const std::vector<const Edge
         Joint* from = &find(edges[first]->points[0]);
         for (size_t i = first; i < edges.size(); i = takeNext(*from)) {
             const Edge& edge = *edges[i];
+            const auto [a, b] = edge.triangles;
             isDone[i] = true;
             Joint* const to = &find(edge.points[edge.points[0] == from->point]);
             for (const int point : {from->point, to->point})
                 outline.points.insert(outline.points.end(), m_points[point].Data(), m_points[point].Data() + 3);
-            outline.owners.insert(outline.owners.end(), {GetOwner(edge.triangles[0]), GetOwner(edge.triangles[1])});
+            outline.owners.insert(outline.owners.end(), {GetOwner(a), GetOwner(b)});
+            if (b >= 0) outline.outwards.push_back(MakeOutward(m_triangles[a].normal + m_triangles[b].normal));
             from = to;
         }
     }

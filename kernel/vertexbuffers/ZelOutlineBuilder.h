@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kernel/vertexbuffers/Outward.h"
 #include "platform/mathematics/ZelMathVector.h"
 #include "platform/threads/ZelMutex.h"
 
@@ -31,8 +32,9 @@ public:
     };
     struct Outline {
         int GetCount() const { return int(owners.size() / 2); }
-        std::vector<float> points;       // two for each segment
-        std::vector<const void*> owners; // the surfaces on both sides of each segment; null: none
+        std::vector<float> points;          // two for each segment
+        std::vector<const void*> owners;    // the surfaces on both sides of each segment; null: none
+        std::vector<zel::Outward> outwards; // of each segment; none when the surfaces aren't closed
     };
 
     // Edges and closed lines that are drawn anyway, with points of the surfaces.

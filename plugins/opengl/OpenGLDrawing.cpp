@@ -554,7 +554,7 @@ void OpenGLDrawing::AddSegments(const float* points, unsigned count, const Outwa
     if (!count) return;
     if (IsDashed())
         return AddDashes(count / 2, [=, this](size_t i) {
-            if (outwards && HasRoomForRecord()) SetOutward(outwards[2 * i]);
+            if (outwards && HasRoomForRecord()) SetOutward(outwards[i]);
             return std::pair(points + 6 * i, points + 6 * i + 3);
         });
     const Room room = AddLines(count, count);

@@ -70,7 +70,7 @@ public:
     void AddTriangles(const float* points, const float* normals, unsigned count, const uint32_t* indices,
                       unsigned indexCount);
     void AddLine(const float* points, unsigned count, bool closed);
-    // Each pair of points. Where given, dashes have an outside for each point.
+    // Each pair of points. Where given, dashes have an outside for each pair.
     void AddSegments(const float* points, unsigned count, const Outward* outwards = nullptr);
     void AddEndless(const float* from, const float* to); // a segment so long that GL would lose its place
     void AddSymbols(const float* points, unsigned count, unsigned symbol, uint32_t blankColor = 0);

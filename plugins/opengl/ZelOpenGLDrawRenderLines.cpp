@@ -72,10 +72,8 @@ void ZelOpenGLDrawRender::DrawIndexed(const IndexList& indices, const float* poi
         std::vector<Outward> outwardsOfPairs;
         pairs.clear();
         ForEachPair(indices.count, type, [&](unsigned a, unsigned b) {
-            for (const unsigned i : {a, b}) {
-                pairs.insert(pairs.end(), point(i), point(i) + 3);
-                if (outwards) outwardsOfPairs.push_back(outwards[std::min(indices.Vertex(i), pointCount - 1)]);
-            }
+            for (const unsigned i : {a, b}) pairs.insert(pairs.end(), point(i), point(i) + 3);
+            if (outwards) outwardsOfPairs.push_back(outwards[std::min(indices.Vertex(a), pointCount - 1)]);
         });
         m_drawing.AddSegments(pairs.data(), count, outwards ? outwardsOfPairs.data() : nullptr);
         if (outwards) m_drawing.SetOutward({});
@@ -178,7 +176,11 @@ void ZelOpenGLDrawRender::Draw3DLine(Zel3DLineGP& line)
     const TessFlag status = line.GetTessStatus(m_toleranceScale);
     const std::vector<Outward>* const outwards = line.GetOutwards();
     m_drawing.SetOutward(outwards ? outwards->front() : line.GetOutward());
-    if (outwards && m_drawing.KnowsOutward()) { // there are cuts
+    const bool isCut = outwards && m_drawing.KnowsOutward();
+    if (isCut && m_drawing.IsDashed()) { // the pattern goes on from one segment to the next
+        m_drawing.SetEdges(line.IsOutline());
+        m_drawing.AddSegments(line.GetPoints(), unsigned(line.GetNumberOfPoints()), outwards->data());
+    } else if (isCut) {
         for (size_t i = 0; i < outwards->size(); ++i) {
             m_drawing.SetOutward((*outwards)[i]);
             DrawLine(line.GetPoints() + 6 * i, 2, ZelLineSegments, status, line.IsOutline());

@@ -505,6 +505,32 @@ TEST_F(CutsOfAScene, ShowWhatLiesInThemAndNothingOfWhatIsGone)
 }
 
 // People cut through the plane that their notes lie in.
+TEST_F(CutsOfAScene, LeaveNoOutlineOfWhatIsGone)
+{
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    Zel3DRep* const plate = new Zel3DCuboidRep({-3, -3, -1}, {6, 0, 0}, {0, 6, 0}, {0, 0, 1}, ZelColorWhite);
+    Zel3DRep* const gone[] = {new Zel3DCuboidRep({-2, -2, 0}, {4, 0, 0}, {0, 4, 0}, {0, 0, 2}, ZelColorWhite),
+                              new Zel3DCylinderRep({0, 0, 0}, {0, 0, 2}, 2, nullptr)};
+    const float joint[] = {0, 0, 0}, kept[] = {0, 0, -1};
+    m_support->AddClippingPlane(1, joint, kept, 0);
+    m_viewpoint->AddRep(plate);
+    m_viewpoint->Set({10, 20, 50}, ZelMathDirectionf(-10, -20, -50), ZelMathDirectionf(0, 1, 0));
+    m_support->SetViewMode(int(ZelViewOutlines), 1);
+    const auto countDark = [&] {
+        Draw();
+        int dark = 0;
+        for (float at = -2.5f; at < 2.5f; at += 0.05f) dark += (At(at, 0)[1] < 200) + (At(0, at)[1] < 200);
+        return dark;
+    };
+    const int ofPlate = countDark();
+    for (Zel3DRep* const rep : gone) {
+        m_viewpoint->AddRep(rep);
+        EXPECT_EQ(countDark(), ofPlate) << (rep == gone[0] ? "cuboid" : "cylinder");
+        rep->Destroy();
+    }
+    plate->Destroy();
+}
+
 TEST_F(CutsOfAScene, LeaveNotesInThemToClicks)
 {
     std::mt19937 random;
