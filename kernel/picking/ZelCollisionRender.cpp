@@ -4,12 +4,15 @@
 #include "kernel/clipping/l_ZelVisClippingSectionsFilter.h"
 #include "kernel/core/Zel3DBoundingSphere.h"
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/picking/ZelPickingRender.h"
 #include "kernel/primitives/Mesh.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/render/ZelClippingPlaneRecord.h"
+#include "kernel/reps/Zel3DRep.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/mathematics/ZelMathPlane.h"
 #include "platform/mathematics/ZelMathVector2D.h"
 
 #include <algorithm>
@@ -72,6 +75,8 @@ void ZelCollisionRender::BeginDraw(ZelViewpoint& viewpoint)
     m_kept = nullptr;
     const bool isMain = viewpoint.Is3D() && static_cast<Zel3DViewpoint&>(viewpoint).IsMainViewpoint();
     if (isMain && m_clippingPlaneCount > 0) KeepBefore(m_clippingPlaneCount, m_clippingPoints, m_clippingNormals);
+    if (const ZelMathPlane* const plane = isMain ? ZelPickingRender::FindSeeThruPlane(*m_support) : nullptr)
+        KeepBefore(1, ZelMathPointf(plane->GetOrigin()).Data(), ZelMathVectorf(plane->GetNormal()).Data());
     ZelRepRender::BeginDraw(viewpoint);
 }
 
@@ -145,6 +150,16 @@ int ZelCollisionRender::IsDrawable(const ZelGraphicAttributeSet&, const Zel3DBou
                                    ZelGraphicMaterial*)
 {
     return sphere.IsUnbounded() || (Reaches(sphere.center, sphere.radius) && IsInBox(sphere));
+}
+
+// Most reps are out of reach: for these nothing else is asked.
+int ZelCollisionRender::FilterRepresentation(ZelRep& rep)
+{
+    if (rep.IsA3DRep() && m_showSpace) { // else bounds leave out what is hidden
+        const Zel3DBoundingSphere& sphere = static_cast<Zel3DRep&>(rep).GetBoundingElement();
+        if (!sphere.IsUnbounded() && !Reaches(sphere.center, sphere.radius)) return 1;
+    }
+    return ZelRepRender::FilterRepresentation(rep);
 }
 
 // --- Surfaces ---

@@ -37,6 +37,7 @@ class ZelCollisionRender : public ZelRepRender {
     void RemoveClippingSections(l_ZelVisClippingSectionsFilter*) override { m_kept = m_kept->outer; }
 
     // --- Culling: what the probe can't reach isn't visited ---
+    int FilterRepresentation(ZelRep& rep) override;
     using ZelRepRender::IsDrawable;
     int IsDrawable(const ZelGraphicAttributeSet&, const Zel2DBoundingBox&, const ZelRep&) override { return 0; }
     int IsDrawable(const ZelGraphicAttributeSet&, const Zel2DBoundingBox&, int) override { return 0; }

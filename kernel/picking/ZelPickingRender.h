@@ -14,6 +14,7 @@
 #include <utility>
 #include <vector>
 
+class ZelMathPlane;
 class ZelPickPathList;
 namespace zel {
 struct ScreenBox;
@@ -56,6 +57,7 @@ class ZelPickingRender : public ZelRepRender {
     void SetCurrentAttribute(const ZelGraphicAttributeSet& set) override;
 
     // --- What is cut away isn't picked ---
+    static const ZelMathPlane* FindSeeThruPlane(const ZelSupport& support); // that cuts faces away; null: none does
     void AddClippingPlanes(float* record) override;
     void RemoveClippingPlanes(float* record) override;
     void AddClippingSections(l_ZelVisClippingSectionsFilter* filter) override;

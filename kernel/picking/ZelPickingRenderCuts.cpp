@@ -113,17 +113,17 @@ std::vector<Trapezoid> Part(const std::vector<ZelMathPoint2Df>& polygon)
     return parts;
 }
 
-// Null: it cuts nothing. Frames with shadows of these versions show everything.
-const ZelMathPlane* FindSeeThruPlane(const ZelSupport& support)
+} // namespace
+
+// --- The support ---
+
+// Frames with shadows of these versions show everything.
+const ZelMathPlane* ZelPickingRender::FindSeeThruPlane(const ZelSupport& support)
 {
     const ZelVisShadowVersion version = support.GetShadowVersion();
     const bool hasShadows = support.GetShadowOnFlag() && version >= 1 && version <= 4;
     return support.GetSeeThruMode() && !hasShadows ? support.GetSeeThruPlane() : nullptr;
 }
-
-} // namespace
-
-// --- The support ---
 
 void ZelPickingRender::CutAsSupport(ZelViewpoint& viewpoint)
 {

@@ -8,6 +8,7 @@
 #include "kernel/viewers/ZelViz3DViewer.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/commands/ZelRecord.h"
+#include "platform/mathematics/ZelMathPlane.h"
 #include "platform/threads/ZelThreads.h"
 
 #include <gtest/gtest.h>
@@ -118,12 +119,21 @@ TEST_P(Flight, WalksThroughWallsWithoutCollisions)
 TEST_P(Flight, GoesOnWhereWallsAreCutAway)
 {
     const float point[] = {40, 0, 0}, kept[] = {-1, 0, 0};
-    viewer->AddClippingPlane(1, point, kept, 0);
-    view.Set({0, 0, 30}, {1, 0, 0}, {0, 0, 1});
-    zel::Flight flight(*viewer, view, false);
-    flight.GetGlider().SetVelocity(0.5f);
-    for (int step = 0; step < 150; ++step) flight.Step();
-    EXPECT_GT(view.GetOrigin().x, 70);
+    ZelMathPlane seeThrough(ZelMathPoint(40, 0, 0), ZelMathDirection(-1, 0, 0));
+    for (const bool seesThrough : {false, true}) {
+        if (seesThrough) {
+            viewer->RemoveClippingPlane();
+            viewer->GetSupport()->SetSeeThruPlane(&seeThrough);
+            viewer->GetSupport()->SetSeeThruMode(1);
+        } else {
+            viewer->AddClippingPlane(1, point, kept, 0);
+        }
+        view.Set({0, 0, 30}, {1, 0, 0}, {0, 0, 1});
+        zel::Flight flight(*viewer, view, false);
+        flight.GetGlider().SetVelocity(0.5f);
+        for (int step = 0; step < 150; ++step) flight.Step();
+        EXPECT_GT(view.GetOrigin().x, 70) << seesThrough;
+    }
 }
 
 TEST_P(Flight, StartsFromWhereTheViewIsToday)
