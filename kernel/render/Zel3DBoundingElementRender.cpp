@@ -10,30 +10,35 @@ int Zel3DBoundingElementRender::FilterRepresentation(ZelRep& rep)
     return m_isFiltered;
 }
 
+// Assemblies outside the box belong to those around them, too, but for what filters leave out.
+int Zel3DBoundingElementRender::IsDrawable(const ZelGraphicAttributeSet& set, const Zel3DBoundingSphere& sphere,
+                                           const ZelRep& rep, ZelGraphicMaterial* material)
+{
+    return ZelCullingRender::IsDrawable(set, sphere, rep, material) ||
+           (!TreatsAllAlike() && const_cast<ZelRep&>(rep).GetChildren());
+}
+
 int Zel3DBoundingElementRender::DrawRepresentation(ZelRep& rep, int inside, void*& cookie)
 {
     m_isFiltered = false;
     const int answer = ZelCullingRender::DrawRepresentation(rep, inside, cookie);
-    if (!m_assemblies.empty() && rep.IsA3DRep()) {
-        Assembly& assembly = m_assemblies.back();
-        assembly.isFiltered |= m_isFiltered;
-        if (!m_isFiltered) assembly.shown += InScene(static_cast<Zel3DRep&>(rep).GetBoundingElement());
-    }
-    if (rep.GetChildren()) m_assemblies.push_back({std::exchange(m_isSeen, false)});
+    m_walked.push_back({std::exchange(m_isSeen, false), m_isFiltered, {}});
     return answer;
 }
 
 int Zel3DBoundingElementRender::EndDrawRepresentation(ZelRep& rep, void*& cookie)
 {
-    const bool isAssembly = rep.GetChildren() != nullptr;
-    if (m_isSeen && (isAssembly || m_assemblies.empty()) && rep.IsA3DRep()) {
-        const bool isFiltered = isAssembly && m_assemblies.back().isFiltered;
-        m_sphere += isFiltered ? m_assemblies.back().shown : InScene(static_cast<Zel3DRep&>(rep).GetBoundingElement());
+    Walked own = m_walked.back();
+    m_walked.pop_back();
+    if (!own.isFiltered && rep.IsA3DRep()) own.shown = InScene(static_cast<Zel3DRep&>(rep).GetBoundingElement());
+    if (!m_walked.empty()) {
+        m_walked.back().shown += own.shown;
+        m_walked.back().isFiltered |= own.isFiltered;
+    }
+    if (m_walked.empty() || rep.GetChildren()) { // else the assembly around it counts as a whole
+        if (m_isSeen) m_sphere += own.shown;
         m_isSeen = false;
     }
-    if (isAssembly) {
-        m_isSeen = m_assemblies.back().isSeenAround;
-        m_assemblies.pop_back();
-    }
+    m_isSeen |= own.isSeenAround;
     return ZelCullingRender::EndDrawRepresentation(rep, cookie);
 }

@@ -16,6 +16,9 @@ public:
     int DrawRepresentation(ZelRep& rep, int inside, void*& cookie) override;
     int EndDrawRepresentation(ZelRep& rep, void*& cookie) override;
     int FilterRepresentation(ZelRep& rep) override;
+    using ZelCullingRender::IsDrawable;
+    int IsDrawable(const ZelGraphicAttributeSet& set, const Zel3DBoundingSphere& sphere, const ZelRep& rep,
+                   ZelGraphicMaterial* material) override;
     using ZelCullingRender::IsToSmall;
     int IsToSmall(const Zel3DBoundingSphere&) override { return 0; }
 
@@ -41,13 +44,13 @@ public:
     void AddInstance(ZelRep*) override { m_isSeen = true; } // drawn without its hidden lines
 
 private:
-    struct Assembly {
-        bool isSeenAround;         // something of the one around it
+    struct Walked {
+        bool isSeenAround;         // something of the assembly around it
+        bool isFiltered;           // it, or something in it
         Zel3DBoundingSphere shown; // of its parts
-        bool isFiltered = false;   // one of them
     };
     Zel3DBoundingSphere m_sphere;
     bool m_isSeen = false; // something of the innermost assembly, or of the rep that is in none
     bool m_isFiltered = false;
-    std::vector<Assembly> m_assemblies; // that the walk is in
+    std::vector<Walked> m_walked; // reps that the walk is in
 };

@@ -1183,11 +1183,13 @@ TEST_F(Viewers, ReframeOnWhatTheirBoxHolds)
     part->AddChild(*makeLine(10));
     part->SetMatrix(Zel4x4Matrix(ZelMathVectorf(10, 0, 0))); // it lies at 20
     auto* const layered = new Zel3DFilterBagRep;
-    auto* const off = makeLine(9000);
-    for (Zel3DRep* rep : {makeLine(5000), off}) layered->AddChild(*rep);
+    auto *const off = makeLine(9000), *const offInside = makeLine(7000);
+    auto* const inner = new Zel3DBagRep; // it lies beside the box
+    inner->AddChild(*offInside);
+    for (Zel3DRep* rep : std::initializer_list<Zel3DRep*>{makeLine(5000), off, inner}) layered->AddChild(*rep);
     unsigned char visible[1024];
     std::fill_n(visible, 1024, 1);
-    off->SetLayerNumber(7);
+    for (Zel3DRep* rep : {off, offInside}) rep->SetLayerNumber(7);
     visible[7] = 0;
     layered->AddFilter(ZelRef<ZelVisFilter>::Take(ZelVisLayerFilter::Create(visible, ZelVisFilterUnite)).Get());
     Zel3DRep* const scene[] = {alone, small, assembly, layered};
