@@ -141,7 +141,8 @@ bool ZelRender::HidesBacks() const
     const bool mayBeSkipped = m_currentAttribute.GetGeometryKind() == ZelKindVolume && m_support &&
                               !m_support->GetTransparencyMode() && !m_lineDisplay && m_3DViewpoint &&
                               m_backFaceCullingMode < 2 && !m_support->GetSeeThruMode() &&
-                              !m_support->GetStereoMode(); // one of the eyes may see it
+                              m_3DViewpoint->GetClippingMode() % 2 == 0 && // else one looks into it
+                              !m_support->GetStereoMode();                 // one of the eyes may see it
     if (!mayBeSkipped) return false;
     const ZelTexturePixelImage* const image = m_currentMaterial ? m_currentMaterial->GetTextureImage() : nullptr;
     return !image || !image->IsTransparent(); // else one sees into the solid

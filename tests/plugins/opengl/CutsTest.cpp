@@ -531,6 +531,18 @@ TEST_F(CutsOfAScene, LeaveNoOutlineOfWhatIsGone)
     plate->Destroy();
 }
 
+TEST_F(CutsOfAScene, ByTheNearPlaneLeadIntoAllSolids)
+{
+    m_support->SetGlobalAmbientLight(1, 1, 1);
+    Zel3DRep* const block = new Zel3DCuboidRep({-3, -3, -3}, {6, 0, 0}, {0, 6, 0}, {0, 0, 6}, ZelColorWhite);
+    m_viewpoint->AddRep(block);
+    m_viewpoint->SetClippingMode(1);
+    m_viewpoint->SetClippingValue(50, 100); // at z = 0
+    Draw();
+    EXPECT_GT(At(0, 0)[1], 200) << "its far side";
+    block->Destroy();
+}
+
 TEST_F(CutsOfAScene, LeaveNotesInThemToClicks)
 {
     std::mt19937 random;
