@@ -1,5 +1,6 @@
 #include "kernel/reps/ZelSurfacicRep.h"
 
+#include "kernel/primitives/Mesh.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGPVBO.h"
@@ -529,10 +530,12 @@ namespace {
 struct Extent {
     ZelMathPointf low, high, center;
     float radius;
+    Zel3DBoundingGP* face = nullptr; // null: a point
 
     explicit Extent(const float* point) : low(point[0], point[1], point[2]), high(low), center(low), radius(0) {}
-    explicit Extent(const Zel3DBoundingGP& face) : Extent(face.GetSphereCenter())
+    explicit Extent(Zel3DBoundingGP& face) : Extent(face.GetSphereCenter())
     {
+        this->face = &face;
         radius = face.GetSphereRadius();
         const float *const middle = face.GetBoxCenter(), *const half = face.GetHalfExtents();
         const bool hasBox = half[0] > 0 || half[1] > 0 || half[2] > 0;
@@ -547,6 +550,18 @@ struct Extent {
         const float x = std::max(high.x - from.x, from.x - low.x), y = std::max(high.y - from.y, from.y - low.y),
                     z = std::max(high.z - from.z, from.z - low.z);
         return std::min(std::hypot(x, y, z), center.DistanceTo(from) + radius);
+    }
+    // Round faces reach less far than their box and their sphere: then the corners of triangles decide.
+    bool LiesWithin(float distance, const ZelMathPointf& from) const
+    {
+        if (GetReach(from) <= distance) return true;
+        if (!face) return false;
+        const Mesh mesh(*face);
+        bool isWithin = mesh.GetVertices() != nullptr;
+        mesh.ForEachTriangle([&](auto... corners) {
+            isWithin = isWithin && ((from.DistanceTo(mesh.Point(corners)) <= distance) && ...);
+        });
+        return isWithin;
     }
 };
 
@@ -587,7 +602,7 @@ void ZelSurfacicRep::GoOnMeasuring()
     bool holdsAll = true;
     constexpr float rounding = 1.001f;
     ForEachExtent(m_geometry, [&](const Extent& part) {
-        holdsAll = holdsAll && part.GetReach(stored.center) <= rounding * stored.radius;
+        holdsAll = holdsAll && part.LiesWithin(rounding * stored.radius, stored.center);
     });
     if (!holdsAll) return;
     m_bounds = stored;

@@ -321,7 +321,6 @@ bool ReadSolid(ZelStreamer& solids, int64_t position, int64_t size, ZelSurfacicR
 
 ZelRep* MakeProxy(RepReader& from, ZelSurfacicRep* solid, int position, int size)
 {
-    if (!solid->GetVertexBuffer()) solid->StripGeometry();
     auto* proxy = from.New<ZelVizSurfacicRepProxy>();
     proxy->BuildFrom(solid, 1);
     proxy->SetFullRep(position, size);
@@ -368,8 +367,9 @@ ZelRep* ReadSurfacic(RepReader& from)
         return rep;
     }
     solids->SetPosition(position + size);
-    rep->GoOnMeasuring();
     const bool wantsProxies = from.stream.GetNarrowIndices();
+    if (wantsProxies && !rep->GetVertexBuffer()) rep->StripGeometry(); // which would measure it anew
+    rep->GoOnMeasuring();
     return wantsProxies ? MakeProxy(from, rep, int(position), int(size)) : rep;
 }
 

@@ -116,6 +116,33 @@ TEST(Bounds, OfSolidsInOldFilesHoldAllFaces)
         }
 }
 
+// The box and the sphere of this face reach farther than its corners.
+TEST(Bounds, OfSolidsInFilesStayAsTightAsTheyWereGiven)
+{
+    const TemporaryFolder folder;
+    const std::string name = folder / "scene";
+    const ZelOwned<Zel3DBagRep> scene(new Zel3DBagRep);
+    auto* const solid = new ZelSurfacicRep;
+    scene->AddChild(*solid);
+    constexpr float corners[] = {100, 0, 0, -50, 86.6f, 0, -50, -86.6f, 0};
+    constexpr int triangle[] = {0, 3, 6};
+    solid->AddGeomFace(new Zel3DFaceGP(corners, 9, nullptr, 0, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                       nullptr, 0, ZelCopyVertices, nullptr),
+                       new ZelGraphicAttributeSet);
+    for (const float given : {100.f, 120.f}) {
+        solid->SetBoundingElement(Zel3DBoundingSphere({0, 0, 0}, given, 0));
+        ASSERT_EQ(ZelWriteWqs(scene.get(), name.c_str()), 0);
+        for (const bool isLight : {false, true}) {
+            ZelSetLightSceneGraph(isLight);
+            const ZelOwned<ZelRep> read(ZelReadWqs(name.c_str(), ZelSettingWqs()));
+            ZelSetLightSceneGraph(0);
+            ASSERT_TRUE(read);
+            auto* const part = static_cast<Zel3DRep*>((*read->GetChildren())[0]);
+            EXPECT_EQ(part->GetBoundingElement().radius, given) << isLight;
+        }
+    }
+}
+
 TEST(Bounds, HoldAllOfEachRepWhereverItStands)
 {
     ZelSupport support(100, 100, reinterpret_cast<void*>(-1));
