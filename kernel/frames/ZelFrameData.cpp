@@ -48,6 +48,7 @@ void ZelFrameData::SetMainViewpointList(const list<ZelViewpoint>& viewpoints)
     list<Zel3DViewpoint> withEffects;
     for (int i = 0; i < viewpoints.Count(); ++i) {
         if (!viewpoints[i]) continue;
+        viewpoints[i]->SetShown();
         made.push_back(ZelRef<ZelViewpoint>::Take(viewpoints[i]->FullClone()));
         ZelViewpoint* const clone = made.back().Get();
         clones.Append(clone);

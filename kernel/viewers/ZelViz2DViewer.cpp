@@ -69,12 +69,12 @@ void ZelViz2DViewer::Create(void* widget)
 
 void ZelViz2DViewer::SetMainViewpoint(ZelViewpoint* viewpoint)
 {
-    const auto viewpointAlive = ZelRef<ZelViewpoint>::Share(viewpoint); // whatever callbacks end
-    if (viewpoint && viewpoint != _mainViewpoint && !viewpoint->Is3D()) {
-        FollowMotion(*viewpoint);
-        SaveNewView(*viewpoint->Arrive()); // it may have moved while another one was in use
-    }
+    const auto alive = ZelRef<ZelVizViewer>::Share(this); // and the viewpoint, whatever callbacks end
+    const auto viewpointAlive = ZelRef<ZelViewpoint>::Share(viewpoint);
+    const bool isOther = viewpoint && viewpoint != _mainViewpoint && !viewpoint->Is3D();
+    if (isOther) FollowMotion(*viewpoint);
     ZelVizViewer::SetMainViewpoint(viewpoint);
+    if (isOther) SaveNewView(*viewpoint); // it may have moved while another one was in use
 }
 
 void ZelViz2DViewer::RestoreLastMainViewpoint()

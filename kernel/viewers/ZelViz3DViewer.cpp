@@ -126,10 +126,10 @@ void ZelViz3DViewer::SetMainViewpoint(ZelViewpoint* viewpoint)
     if (viewpoint) {
         StopViewpointManipulation(); // it was chosen for the one before
         FollowMotion(*viewpoint);
-        SaveNewView(*viewpoint->Arrive()); // it may have moved while another one was in use
     }
     ZelVizViewer::SetMainViewpoint(viewpoint);
-    if (viewpoint && viewpoint->Is3D()) { // they follow the new one
+    if (viewpoint) SaveNewView(*viewpoint); // it may have moved while another one was in use
+    if (viewpoint && viewpoint->Is3D()) {   // they follow the new one
         if (_axis) _axis = std::make_unique<ViewerAxis>(*this, _isAxisPickable), WaitForClicksOnAxis();
         if (_scaleText) _scaleText = std::make_unique<ViewerScaleText>(*this);
         if (_scalePlane) _scalePlane->Update();

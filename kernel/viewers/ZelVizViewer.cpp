@@ -237,8 +237,9 @@ void ZelVizViewer::Resize(const float width, const float height)
     const auto alive = ZelRef<ZelVizViewer>::Share(this);
     _overlayViewpoint->BeginModification(); // who listens to either one finds both as they will be
     _overlayViewpoint->SetOrigin({width * 0.5f, height * 0.5f});
+    _overlayViewpoint->EndModification(0);
     if (_window) _window->ResizeWindow(width, height);
-    _overlayViewpoint->EndModification(1); // asks for a frame
+    _overlayViewpoint->Modify(); // asks for a frame
 }
 
 void ZelVizViewer::GetGraphicSize(float* width, float* height) const

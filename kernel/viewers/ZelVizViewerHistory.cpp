@@ -66,10 +66,14 @@ void ZelVizViewer::SaveInHistory(ZelViewpoint& viewpoint)
 {
     // Without memory for it a view can't be gone back to, but it can still be changed.
     ZelFailWhenMemoryIsShort(false, [&] {
+        const auto save = [&](auto& history, const auto& page) {
+            if (!viewpoint.HasBeenShown()) history = {}; // nobody has seen what the application chose before
+            history.Save(page);
+        };
         if (viewpoint.IsAKindOf(Zel3DViewpoint::MetaObject()))
-            static_cast<Zel3DViewpoint&>(viewpoint).GetHistory().Save(*MakePage(viewpoint));
+            save(static_cast<Zel3DViewpoint&>(viewpoint).GetHistory(), *MakePage(viewpoint));
         else if (viewpoint.IsAKindOf(Zel2DViewpoint::MetaObject()))
-            static_cast<Zel2DViewpoint&>(viewpoint).GetHistory().Save(static_cast<Zel2DViewpoint&>(viewpoint));
+            save(static_cast<Zel2DViewpoint&>(viewpoint).GetHistory(), static_cast<Zel2DViewpoint&>(viewpoint));
         return true;
     });
 }

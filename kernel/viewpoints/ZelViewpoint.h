@@ -58,7 +58,9 @@ class ZelViewpoint : public ZelEventSubscriber {
     virtual void BeginModification();
     virtual void EndModification(int notify);
     virtual void Modify();
-    int IsInitDone() const { return m_initDone; } // else the support frames the view when it opens
+    int IsInitDone() const { return m_initDone; }        // else the support frames the view when it opens
+    bool HasBeenShown() const { return m_hasBeenShown; } // by a frame
+    void SetShown() { m_hasBeenShown = true; }
 
     // --- Animation bracket: whoever moves the view step by step. Frames inside are drawn faster. Without a viewer
     //     nothing happens ---
@@ -193,6 +195,7 @@ private:
     int m_modificationDepth = 0;
     int m_pending = 0; // a change waits for the end of the bracket
     int m_initDone = 0;
+    bool m_hasBeenShown = false; // unlike copies
     int m_showSpace = 1;
     int m_priority = 0;
     int m_printingState = 1;

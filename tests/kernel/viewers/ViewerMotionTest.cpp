@@ -470,6 +470,8 @@ TEST_F(ViewerMotion, LeadsBackToWhereTheDrawingInUseWas)
     Zel2DViewpoint &own = *viewer->GetMain2DViewpoint(), &other = *new Zel2DViewpoint;
     viewer->AddViewpoint(&other, ZelForegroundPlacement);
     viewer->SetMainViewpoint(&other);
+    viewer->Draw();
+    desktop.Settle(); // histories begin with the first picture
     for (const float zoom : {70.f, 80.f}) other.SetZoom(zoom);
     viewer->SetMainViewpoint(&own);
 
@@ -573,6 +575,41 @@ TEST_F(ViewerMotion, GoesOnWithDrawingsThatWereSentPastTheirBounds)
     EXPECT_LT(view.GetOrigin().x, end) << "the next drag takes hold of what is seen";
 }
 
+TEST_F(ViewerMotion, BeginsHistoriesWithWhatHasBeenSeen)
+{
+    const auto viewer = Open<ZelViz2DViewer>(), beside = Open<ZelViz2DViewer>();
+    Drawing drawing(5000, 5200, 10, 80);
+    auto& sheet = *new Zel2DViewpoint;
+    sheet.AddRep(&drawing);
+    viewer->AddViewpoint(&sheet, ZelForegroundPlacement);
+    viewer->SetMainViewpoint(&sheet);
+    sheet.SetZoom(3);
+    viewer->Reframe();
+    EXPECT_FALSE(viewer->IsPreviousViewpoint());
+    auto& unplaced = *new Zel2DViewpoint;
+    viewer->AddViewpoint(&unplaced, ZelForegroundPlacement);
+    viewer->SetMainViewpoint(&unplaced);
+    desktop.Settle();
+    viewer->ZoomIn();
+    EXPECT_TRUE(viewer->IsPreviousViewpoint());
+    viewer->RemoveViewpoint(&unplaced);
+    unplaced.Release();
+    viewer->SetMainViewpoint(&sheet);
+
+    const auto goal = ZelRef<Zel2DViewpoint>::Take(sheet.Clone());
+    goal->SetOrigin({0, 0});
+    viewer->AnimateViewpoint(*goal);
+    sheet.AddRef();
+    beside->AddViewpoint(&sheet, ZelForegroundPlacement);
+    beside->SetMainViewpoint(&sheet);
+    EXPECT_TRUE(sheet.IsOnItsWay()) << "another window only looks on";
+    beside->RemoveViewpoint(&sheet);
+    sheet.Release();
+    sheet.RemoveRep(&drawing);
+    viewer->RemoveViewpoint(&sheet);
+    sheet.Release();
+}
+
 TEST_F(ViewerMotion, ZoomsAboutWhatIsShownOfADrawingWithinBounds)
 {
     const auto viewer = Open<ZelViz2DWebViewer>();
@@ -637,6 +674,7 @@ TEST_F(ViewerMotion, KeepsADrawingWithinBoundsForEachWindowByItself)
         viewer->AddViewpoint(view.Get(), ZelForegroundPlacement);
         viewer->SetMainViewpoint(view.Get());
     }
+    desktop.Settle();
     const zel::Screen window = small->GetSupport()->GetScreen();
     const auto getMiddle = [&] {
         ZelMathPoint2Df middle;

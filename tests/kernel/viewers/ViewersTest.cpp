@@ -777,6 +777,7 @@ TEST_F(Viewers, BrowseTheViewThatIsInUse)
     Zel3DViewpoint& first = *viewer->GetMain3DViewpoint();
     for (const float x : {10.f, 20.f}) first.SetOrigin({x, 0, 0});
     viewer->SetMainViewpoint(camera);
+    desktop.Settle(); // its history begins with the first picture
     for (const float x : {1.f, 2.f, 3.f}) camera->SetOrigin({x, 0, 0});
     camera->SetShowSpace(0);
     viewer->DisplayPreviousViewpoint();
