@@ -478,8 +478,9 @@ void ZelMouseDevice::TurnWheel(const ZelWheelEvent& event)
     const ZelGraphicWindow* window = _vizViewer ? _vizViewer->GetSupport() : nullptr;
     const int locks = _viewpointEditor ? _viewpointEditor->GetTransformationsEventsLocks() : 0;
     if (!window || locks & (ZelZoomLocked | ZelTranslationLocked)) return;
-    if (const int mode = GetWheelMode(); mode && _vizViewer->IsAKindOf(ZelViz3DViewer::MetaObject()))
-        return MoveCamera(window->GetScreen(), event._delta, mode);
+    const bool showsScene =
+        _vizViewer->IsAKindOf(ZelViz3DViewer::MetaObject()) && _vizViewer->GetMainViewpoint()->Is3D();
+    if (const int mode = GetWheelMode(); mode && showsScene) return MoveCamera(window->GetScreen(), event._delta, mode);
     Zel2DViewpoint* viewpoint = &_vizViewer->GetMainDrawing();
     const auto alive = viewpoint->Arrive();
     const zel::Screen screen = window->GetScreen();

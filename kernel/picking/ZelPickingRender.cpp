@@ -10,6 +10,7 @@
 #include "kernel/render/WalkVolume.h"
 #include "kernel/render/ZelDisplayList.h"
 #include "kernel/reps/ZelRep.h"
+#include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
@@ -275,6 +276,10 @@ void ZelPickingRender::Enter(const ZelGraphicAttributeSet& set, const ZelRep& re
     m_mayShowInside = m_seen.HasSurfaces() && m_support->ViewMode(ZelViewFaces) && !m_lightingDisabled;
     m_hidesBacks = m_mayHoldEye = false;
     m_isVolume = set.GetGeometryKind() == ZelKindVolume;
+    if (!m_isVolume && !m_seen.IsWhole() && rep.IsAKindOf(ZelSurfacicRep::MetaObject())) { // its faces tell
+        const ZelGraphicAttributeSet* const face = static_cast<const ZelSurfacicRep&>(rep).FindFaceAttribut(0);
+        m_isVolume = face && face->GetGeometryKind() == ZelKindVolume;
+    }
 }
 
 // --- The zone ---

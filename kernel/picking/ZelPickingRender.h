@@ -188,6 +188,7 @@ protected:
     bool m_isEdge = false;                                     // of a face, else a line
     ZelMathVectorf m_edgeOutward;                              // of the solid that it belongs to; null: not known
     const std::vector<zel::Outward>* m_edgeOutwards = nullptr; // of the segments of a line, where they differ
+    const Zel3DEdgeGP* m_edgeOfSolid = nullptr;                // that is being picked among cuts
     zel::VisibleSpace m_seen;
 
 private:

@@ -361,11 +361,23 @@ void ZelPickingRender::DrawZelViz3DEdge(ZelViz3DEdge* edge)
     const IndexList indices = edge->GetIndices();
     const unsigned int vertexCount = m_vertexBuffer->GetNumberOfVertices();
     m_isEdge = true;
-    if (edge->GetOutward() != Outward()) m_edgeOutward = ToVector(edge->GetOutward());
+    m_edgeOutward = ToVector(edge->GetOutward());
+    std::vector<ZelMathVectorf> outwards;
+    const auto findOutward = [&](const float* from, const float* to, int a, int b) {
+        m_edgeOutward = {};
+        Hit hit;
+        if (!FindLine(from, to, hit)) return;
+        const Margin margin = GetMargin(&hit.point, 1);
+        if (m_seen.Contains(m_path->GetMatrix() * hit.point, -margin.slack)) return; // only cuts ask for it
+        if (outwards.empty()) outwards = m_edgeOfSolid->GetOutwards();
+        m_edgeOutward = outwards[size_t(a)] + outwards[size_t(b)];
+    };
     PickLines(ofEdge, int(indices.count), ZelLineOpen, false, [&](int a, int b, int) {
-        const unsigned int from = indices.Vertex(size_t(a)), to = indices.Vertex(size_t(b));
-        return from < vertexCount && to < vertexCount &&
-               PickLine3D(vertices + 3 * size_t(from), vertices + 3 * size_t(to), edgeDimension, nullptr, 0);
+        const unsigned int first = indices.Vertex(size_t(a)), last = indices.Vertex(size_t(b));
+        if (first >= vertexCount || last >= vertexCount) return 0;
+        const float *const from = vertices + 3 * size_t(first), *const to = vertices + 3 * size_t(last);
+        if (m_edgeOfSolid) findOutward(from, to, a, b);
+        return PickLine3D(from, to, edgeDimension, nullptr, 0);
     });
     m_isEdge = false;
     m_edgeOutward = {};
@@ -385,10 +397,9 @@ void ZelPickingRender::Draw3DEdge(Zel3DEdgeGP& edge)
 {
     Zel3DBoundingGP* const face = edge.GetFirstFace();
     ZelVizVertexBuffer* const previous = SetCurrentVertexBuffer(face ? face->GetVertexBuffer() : nullptr);
-    const IndexList indices = edge.GetVizEdge() ? edge.GetVizEdge()->GetIndices() : IndexList{};
-    if (m_isVolume && !m_seen.IsWhole() && indices.count > 0) m_edgeOutward = edge.GetOutward(indices.Vertex(0));
+    if (m_isVolume && !m_seen.IsWhole()) m_edgeOfSolid = &edge;
     DrawZelViz3DEdge(edge.GetVizEdge());
-    m_edgeOutward = {};
+    m_edgeOfSolid = nullptr;
     SetCurrentVertexBuffer(previous);
 }
 

@@ -1,15 +1,16 @@
 #include "kernel/primitives/Zel3DEdgeGP.h"
 
+#include "kernel/primitives/Mesh.h"
 #include "kernel/primitives/Zel3DBoundingGP.h"
-#include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/ZelPrimitiveTags.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/vertexbuffers/ZelViz3DEdge.h"
-#include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 
 #include <algorithm>
+#include <array>
+#include <utility>
 #include <vector>
 
 using namespace zel;
@@ -48,24 +49,47 @@ void Zel3DEdgeGP::Empty()
     m_first = m_second = {};
 }
 
-namespace {
-const float* GetFlatNormal(Zel3DBoundingGP* face) // null: none, or a curved surface
+std::vector<ZelMathVectorf> Zel3DEdgeGP::GetOutwards() const
 {
-    if (!face || !face->IsAKindOf(Zel3DFaceGP::MetaObject())) return nullptr;
-    const ZelViz3DFace* const vizFace = static_cast<Zel3DFaceGP*>(face)->GetVizFace();
-    return vizFace ? vizFace->GetParts().normal : nullptr;
-}
-}
-
-ZelMathVectorf Zel3DEdgeGP::GetOutward(unsigned int vertex) const
-{
-    const float *first = GetFlatNormal(m_first.Get()), *second = GetFlatNormal(m_second.Get());
+    const IndexList list = m_edge ? m_edge->GetIndices() : IndexList();
+    std::vector<ZelMathVectorf> outwards(list.count);
     ZelVizVertexBuffer* const buffer = m_first ? m_first->GetVertexBuffer() : nullptr;
-    if (!first && buffer && vertex < buffer->GetNumberOfNormals()) first = buffer->GetNormals() + 3 * size_t(vertex);
-    ZelMathVectorf sum;
-    for (const float* const normal : {first, second})
-        if (normal) sum += ZelMathVectorf(normal[0], normal[1], normal[2]);
-    return sum;
+    const float* const vertices = buffer ? buffer->GetVertices() : nullptr;
+    if (!vertices) return outwards;
+
+    using Place = std::array<float, 3>;
+    std::vector<std::pair<Place, unsigned int>> points; // in order, to be found by the faces
+    const auto getPlace = [](const float* point) { return Place{point[0], point[1], point[2]}; };
+    for (unsigned int i = 0; i < list.count; ++i)
+        if (const unsigned int vertex = list.Vertex(i); vertex < buffer->GetNumberOfVertices())
+            points.emplace_back(getPlace(vertices + 3 * size_t(vertex)), i);
+    std::ranges::sort(points);
+    const auto add = [&](unsigned int i, const float* n) { // each way once: a corner may have many vertices
+        constexpr float whole = 0.99f;
+        const ZelMathVectorf normal(n[0], n[1], n[2]);
+        if (outwards[i] * normal < whole) outwards[i] += normal;
+    };
+    for (Zel3DBoundingGP* const face : {m_first.Get(), m_second.Get()}) {
+        if (!face) continue;
+        const Mesh mesh(*face);
+        if (const float* const flat = mesh.GetParts().normal) {
+            for (unsigned int i = 0; i < list.count; ++i) add(i, flat);
+            continue;
+        }
+        const auto look = [&](unsigned int offset) {
+            const float* const normal = mesh.GetNormal(offset);
+            if (!normal) return;
+            const Place place = getPlace(mesh.GetVertices() + offset);
+            for (auto point = std::ranges::lower_bound(points, place, {}, &decltype(points)::value_type::first);
+                 point != points.end() && point->first == place; ++point)
+                add(point->second, normal);
+        };
+        if (mesh.GetVertexCount() > 3 * mesh.CountTriangles()) // most belong to other faces
+            mesh.ForEachTriangle([&](auto... corners) { (look(corners), ...); });
+        else
+            for (unsigned int i = 0; i < mesh.GetVertexCount(); ++i) look(3 * i);
+    }
+    return outwards;
 }
 
 // --- Drawing ---

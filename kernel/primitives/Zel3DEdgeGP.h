@@ -4,6 +4,8 @@
 #include "platform/framework/ZelRef.h"
 #include "platform/mathematics/ZelMathVector.h"
 
+#include <vector>
+
 class Zel3DBoundingGP;
 class ZelViz3DEdge;
 
@@ -30,9 +32,8 @@ class Zel3DEdgeGP : public ZelGraphicPrimitive {
     // For callers that take float offsets of four bytes.
     void Get(Zel3DBoundingGP** first, Zel3DBoundingGP** second, float** vertices, int** offsets, int* count);
     int GetSize() const; // points
-    // Away from the solid, between the normals of its faces at a vertex of the first one; null where these aren't
-    // known.
-    ZelMathVectorf GetOutward(unsigned int vertex) const;
+    // Of each point away from the solid, between all normals that its faces have there; null where these aren't known.
+    std::vector<ZelMathVectorf> GetOutwards() const;
 
     // Streams don't carry the faces: whoever reads a rep joins them again. E_FAIL, and nothing changes, when the first
     // face doesn't have all the vertices.

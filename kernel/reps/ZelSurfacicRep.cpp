@@ -704,8 +704,8 @@ void ZelSurfacicRep::FindOutside()
         ZelViz3DEdge* const indices = edge ? edge->GetVizEdge() : nullptr;
         if (!indices) return;
         ZelMathVectorf sum;
-        const IndexList list = indices->GetIndices();
-        for (unsigned int i = 0; isSolid && i < list.count; ++i) sum += edge->GetOutward(list.Vertex(i));
+        if (isSolid)
+            for (const ZelMathVectorf& outward : edge->GetOutwards()) sum += outward;
         indices->SetOutward(MakeOutward(sum));
     };
     for (const Zel3DEdgeGP* edge : m_geometry.edges) tell(edge);

@@ -48,19 +48,19 @@ public:
         ZelVizVertexBuffer* buffer = GetVertexBuffer(edge);
         if (!buffer) return;
         const IndexList list = edge.GetVizEdge()->GetIndices();
-        const auto add = [&](unsigned int vertex) {
-            const float* const point = buffer->GetVertices() + 3 * size_t(vertex);
+        const std::vector<ZelMathVectorf> outwards = m_areOfSolid ? edge.GetOutwards() : std::vector<ZelMathVectorf>();
+        const auto add = [&](unsigned int i) {
+            const float* const point = buffer->GetVertices() + 3 * size_t(list.Vertex(i));
             m_points.insert(m_points.end(), point, point + 3);
-            if (m_areOfSolid) m_outwards.push_back(MakeOutward(edge.GetOutward(vertex)));
+            if (m_areOfSolid) m_outwards.push_back(MakeOutward(outwards[i]));
         };
         bool goesOn = false; // from the last point: dashes do, too
         for (unsigned int i = 0; i + 1 < list.count; ++i) {
-            const unsigned int from = list.Vertex(i), to = list.Vertex(i + 1);
-            const bool isThere = std::max(from, to) < buffer->GetNumberOfVertices();
-            if (isThere && !goesOn) add(from);
+            const bool isThere = std::max(list.Vertex(i), list.Vertex(i + 1)) < buffer->GetNumberOfVertices();
+            if (isThere && !goesOn) add(i);
             goesOn = isThere;
             if (!isThere) continue;
-            add(to);
+            add(i + 1);
             const auto end = unsigned(m_points.size());
             m_indices.insert(m_indices.end(), {end - 6, end - 3});
         }

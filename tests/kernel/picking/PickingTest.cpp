@@ -19,6 +19,7 @@
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/picking/ZelPickPathList.h"
+#include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
@@ -34,6 +35,7 @@
 #include "kernel/reps/Zel3DLineRep.h"
 #include "kernel/reps/Zel3DPointRep.h"
 #include "kernel/reps/ZelRepPath.h"
+#include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/reps/ZelVizMonoWireRep.h"
 #include "kernel/reps/ZelVizUV3DRep.h"
 #include "kernel/reps/ZelVizUVServices.h"
@@ -499,8 +501,22 @@ TEST_F(PicksInSpace, LeaveOutWhatStandsOnACut)
 {
     viewpoint->SetMainViewpoint(1);
     Zel3DRep* const lower = new Zel3DCuboidRep({-9, -9, -5}, {18, 0, 0}, {0, 18, 0}, {0, 0, 5}, ZelColorRed);
+    auto* const corner = new ZelSurfacicRep; // only its faces tell that it is a solid
+    Zel3DFaceGP* faces[2];
+    for (const int i : {0, 1}) { // one stands on the cut, the other lies in it
+        const float y = i ? 5 : -5, z = i ? 0 : 5, points[] = {-5, -5, 0, 5, -5, 0, 5, y, z};
+        const float n = i ? 0 : -1, m = i ? -1 : 0, normals[] = {0, n, m, 0, n, m, 0, n, m};
+        const int triangle[] = {0, 3, 6};
+        faces[i] = new Zel3DFaceGP(points, 9, normals, 9, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                   nullptr, 0, ZelCopyVertices | ZelCopyNormals, nullptr);
+        ZelGraphicAttributeSet look;
+        look.SetGeometryKind(ZelKindVolume);
+        corner->AddGeomFace(faces[i], new ZelGraphicAttributeSet(look));
+    }
+    const int between[] = {0, 3};
+    corner->AddGeomEdge(new Zel3DEdgeGP(faces[0], faces[1], between, 2));
     Zel3DRep* const gone[] = {new Zel3DCuboidRep({-5, -5, 0}, {10, 0, 0}, {0, 10, 0}, {0, 0, 5}, ZelColorRed),
-                              new Zel3DCylinderRep({0, 0, 0}, {0, 0, 5}, 5, nullptr)};
+                              new Zel3DCylinderRep({0, 0, 0}, {0, 0, 5}, 5, nullptr), corner};
     const float joint[] = {0, 0, 0}, kept[] = {0, 0, -1};
     window->AddClippingPlane(1, joint, kept, 0);
     viewpoint->AddRep(lower);
@@ -510,12 +526,13 @@ TEST_F(PicksInSpace, LeaveOutWhatStandsOnACut)
                                     ZelViewHiddenLineRemoval | ZelViewHiddenEdges}) {
             window->SetViewMode(0xFFFF, 0);
             window->SetViewMode(int(mode), 1);
-            for (const float x : {-5.f, -4.f, 0.f, 3.f, 5.f}) {
-                const ZelMathPoint2Df pixel = ToPixel({x, 0, 0});
-                Pick(pixel.x, pixel.y, 3);
-                for (int i = 0; i < found.GetPathCount(); ++i)
-                    EXPECT_EQ(Path(i).GetTopRep(), lower) << mode << " " << x;
-            }
+            for (const float x : {-5.f, -4.f, 0.f, 3.f, 5.f})
+                for (const float y : {-5.f, 0.f}) {
+                    const ZelMathPoint2Df pixel = ToPixel({x, y, 0});
+                    Pick(pixel.x, pixel.y, 3);
+                    for (int i = 0; i < found.GetPathCount(); ++i)
+                        EXPECT_EQ(Path(i).GetTopRep(), lower) << mode << " " << x << " " << y;
+                }
             EXPECT_EQ(CountIn(-8, 8, ZelPickInside), 0) << mode;
         }
         upper->Destroy();

@@ -78,6 +78,24 @@ std::vector<RecordCase> MakeRecordCases()
     };
 }
 
+// A face may have several vertices at a corner, one for each side that meets there.
+TEST(WirePrimitives, EdgesLeadAwayFromAllSidesOfTheirFaces)
+{
+    const auto make = [](const std::vector<float>& points, const std::vector<float>& normals, int triangleCount) {
+        constexpr int triangles[] = {0, 3, 6, 9, 12, 15};
+        const int size = int(points.size());
+        return ZelRef<Zel3DFaceGP>::Take(new Zel3DFaceGP(points.data(), size, normals.data(), size, triangles,
+                                                         triangleCount, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                                         nullptr, 0, ZelCopyVertices | ZelCopyNormals, nullptr));
+    };
+    const auto top = make({1, 0, 0, 0, 0, 0, 0, 1, 0}, {0, 0, 1, 0, 0, 1, 0, 0, 1}, 1);
+    const auto sides = make({0, 0, 0, 1, 0, 0, 0, 0, -1, 0, 0, 0, 0, 0, -1, 0, 1, 0},
+                            {0, -1, 0, 0, -1, 0, 0, -1, 0, -1, 0, 0, -1, 0, 0, -1, 0, 0}, 2);
+    constexpr int border[] = {0, 3, 6};
+    const auto edge = ZelRef<Zel3DEdgeGP>::Take(new Zel3DEdgeGP(top.Get(), sides.Get(), border, 3));
+    EXPECT_EQ(edge->GetOutwards(), (std::vector<ZelMathVectorf>{{0, -1, 1}, {-1, -1, 1}, {-1, 0, 1}}));
+}
+
 TEST(WirePrimitives, ArraysHandedOutFollowTheIndices)
 {
     const ZelRef<Zel3DFaceGP> face = MakeFace();

@@ -975,6 +975,10 @@ TEST_F(Navigation, GoesWhereTheWheelWantsToGo)
     user.Hold(0);
 
     setenv("Zel_Phase2_Local_Transfo", "1", 1);
+    viewer->SetMainViewpoint(viewer->GetMain2DViewpoint());
+    user.TurnWheel(1);
+    EXPECT_EQ(Camera().GetFocus(), focus) << "the user works on the drawing";
+    viewer->SetMainViewpoint(viewer->GetMain3DViewpoint());
     user.TurnWheel(1);
     user.TurnWheel(1);
     EXPECT_NEAR(Camera().GetFocus(), focus / 2, 1e-3 * focus);
