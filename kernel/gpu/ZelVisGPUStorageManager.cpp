@@ -4,6 +4,7 @@
 #include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/supports/ZelClusterEngine.h"
 #include "platform/framework/ZelEnvironment.h"
+#include "platform/framework/ZelShortMemory.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -100,7 +101,9 @@ bool ZelVisGPUStorageManager::IsLost(unsigned int id, unsigned int space)
 
 void ZelVisGPUStorageManager::Release(ZelVisGPUStorage& storage, std::vector<unsigned int>& handles)
 {
-    if (storage.renderData) handles.push_back(storage.renderData);
+    if (storage.renderData &&
+        !ZelFailWhenMemoryIsShort(false, [&] { return handles.push_back(storage.renderData), true; }))
+        DeleteRenderAllData(&storage.renderData, 1); // at once: what ends needs no memory
     m_freeMemory += storage.size;
     storage = {};
 }

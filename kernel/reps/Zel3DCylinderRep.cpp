@@ -23,7 +23,7 @@ void Zel3DCylinderRep::Build(const float* base, const float* top, float radius, 
 }
 
 void Zel3DCylinderRep::Modify(const ZelMathPointf& base, const ZelMathPointf& top, float radius, const float* sag)
-{
+try {
     m_axis = top - base;
     const std::vector<ZelPrimitivePtr<>> former = TakeLevels();
     if (sag)
@@ -44,6 +44,9 @@ void Zel3DCylinderRep::Modify(const ZelMathPointf& base, const ZelMathPointf& to
     }
     const ZelMathPointf ends[] = {base, top};
     SetLevel(line, new Zel3DLineGP(ends[0].Data(), 2, 1, ZelLineSegments));
+} catch (...) { // memory is short: none rather than half of it
+    ComputeSag(0);
+    throw;
 }
 
 void Zel3DCylinderRep::GetEnds(ZelMathPointf& base, ZelMathPointf& top) const

@@ -24,7 +24,9 @@ ViewerScalePlane::~ViewerScalePlane() { Remove(); }
 
 void ViewerScalePlane::Make(const Size& size)
 {
-    m_rep = new Zel3DScalePlaneRep(size.scale, size.width, size.height, size.widthStep, size.heightStep);
+    auto* const rep = new Zel3DScalePlaneRep(size.scale, size.width, size.height, size.widthStep, size.heightStep);
+    if (m_rep) Remove(); // not before there is another one
+    m_rep = rep;
     m_isPerspective = m_viewer.GetMain3DViewpoint()->IsPerspective();
     if (!m_isPerspective) m_rep->ComputeScaleInCylindric(&m_viewer);
     if (m_inScene) m_viewer.AddRep(m_rep);
@@ -56,6 +58,5 @@ void ViewerScalePlane::Update()
     const float inverse = m_rep->GetInverseScale();
     const Size size{inverse != 0 ? 1 / inverse : 0, m_rep->GetWidth(), m_rep->GetHeight(), m_rep->GetWidthStep(),
                     m_rep->GetHeightStep()};
-    Remove();
     Make(size);
 }
