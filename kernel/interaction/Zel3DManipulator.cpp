@@ -124,11 +124,22 @@ void Zel3DManipulator::ChooseStyle(const ZelMouseEvent& event)
 {
     m_lastFlags = event._flags;
     m_currentStyle = m_styles[event._flags & ZelMouseEvent::FirstChord ? 1 : 0];
-    if (!m_eventViewpoint) return;
-    const ZelMathPoint middle = m_currentStyle == RotationAroundLine
+    if (m_eventViewpoint) ChooseSide(m_currentStyle);
+}
+
+void Zel3DManipulator::ChooseSide(ManipulationStyle style)
+{
+    const ZelMathPoint middle = style == RotationAroundLine
                                     ? Projection(m_contactPoint, ZelMathLine(m_rotationPoint, m_direction))
                                     : m_rotationPoint;
     m_grabbedBehind = ZelMathVector(m_eventViewpoint->GetSightDirection()) * (m_contactPoint - middle) > 0;
+}
+
+void Zel3DManipulator::ConnectReferencesAxis(ManipulationStyle style)
+{
+    if (!m_eventViewpoint) return;
+    ChoosePlane();
+    ChooseSide(style);
 }
 
 // While a part is held, other windows may still tell that they have the pointer over it: they don't get it.
@@ -424,6 +435,14 @@ bool Zel3DManipulator::IsBehindEye(const ZelMathPoint& point) const
 }
 
 // --- Feedback ---
+
+void Zel3DManipulator::Feedback(const int on)
+{
+    if (on)
+        ShowFeedback();
+    else
+        m_feedback.reset();
+}
 
 void Zel3DManipulator::ShowFeedback()
 {

@@ -43,6 +43,10 @@ class Zel3DManipulator : public ZelManipulator {
     virtual void SetTranslationPlane(const ZelMathPlane& plane);   // its origin doesn't count
     virtual ZelMathAxis GetPosition() const { return m_position; } // moved by each step
     virtual void SetPosition(const ZelMathAxis& position);
+    // When these change while the pointer is on the part: 1 shows its arrows anew, 0 none until the next motion.
+    void Feedback(const int on);
+    // In the midst of a drag: looks again which plane is seen best, and on which side of the middle the part is held.
+    void ConnectReferencesAxis(ManipulationStyle style);
 
     // --- The dialogue ---
     int Preactivate(ZelNotification* event, ZelManipulator*) override;
@@ -79,6 +83,7 @@ private:
     void ChooseStyle(const ZelMouseEvent& event);
     void GrabUnderPointer(ZelViewerEvent& event);
     void ChoosePlane();
+    void ChooseSide(ManipulationStyle style);
     bool HasViewMoved() const; // since the plane was chosen
     ZelVizViewer* GetEventViewer() const { return m_eventViewer ? *m_eventViewer : nullptr; }
     void ShowFeedback();

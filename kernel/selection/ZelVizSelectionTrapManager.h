@@ -54,13 +54,14 @@ public:
     virtual HRESULT EndEdit(ZelViewerEvent*) { return S_OK; }
 
     HRESULT EraseTrap(); // from the screen; E_FAIL: it isn't there
+    // False gives up what was drawn so far. Traps complete themselves; whoever is told may release them.
+    void TerminateTrap(bool isCompleted);
 
 protected:
     using Points = std::vector<ZelMathPoint2Df>;
 
     virtual void InitializeTrap(ZelVizViewer& viewer);
-    void TerminateTrap(bool isCompleted); // the trap may end meanwhile, as far as others are concerned
-    virtual void Reset();                 // as new; also when the viewer dies
+    virtual void Reset(); // as new; also when the viewer dies
 
     virtual Zel2DCustomRep* MakeFeedback() const = 0; // what shows the points
     void DrawSelectionTrap();                         // in place of what was there

@@ -283,6 +283,29 @@ TEST_F(Dragging, ShowsAsLargeAnArcAsThePartTurns)
     manipulator->Destroy();
 }
 
+TEST_F(Dragging, FollowsChangesInItsMidst)
+{
+    Zel3DViewpoint& viewpoint = *m_viewer->GetMain3DViewpoint();
+    viewpoint.Set(ZelMathPointf(0, 0, 100), ZelMathDirectionf(0, 0, -1), ZelMathDirectionf(0, 1, 0));
+    m_path.SetViewpoint(&viewpoint);
+    const int before = viewpoint.GetFurtiveRepList()->Count();
+    auto* const manipulator = new Zel3DManipulator(m_father.Get(), "m", nullptr, Zel3DManipulator::RotationAroundPoint,
+                                                   Zel3DManipulator::NoMotion);
+    manipulator->SetFeedbackMode(1);
+    manipulator->SetRotationPoint({0, 0, -30});
+    Grab(*manipulator, {100, 75});
+    manipulator->SetRotationPoint({0, 0, 30}); // from behind the grabbed point to before it
+    manipulator->ConnectReferencesAxis(Zel3DManipulator::RotationAroundPoint);
+    Tell(*manipulator, &ZelManipulator::Manipulate, {101, 75});
+    EXPECT_LT((m_father->point - ZelMathPoint()).Norm(), 5) << "it has turned over";
+
+    manipulator->Feedback(0);
+    EXPECT_EQ(viewpoint.GetFurtiveRepList()->Count(), before);
+    manipulator->Feedback(1);
+    EXPECT_EQ(viewpoint.GetFurtiveRepList()->Count(), before + 1);
+    manipulator->Destroy();
+}
+
 TEST_F(Dragging, EndsWhereTheUserLetsGo)
 {
     Zel3DViewpoint& viewpoint = *m_viewer->GetMain3DViewpoint();
