@@ -48,11 +48,7 @@ ZelCIDFont::ZelCIDFont(const FontRecord& record) : ZelPostScriptFont(record, "CI
     if (!m_map) ZelThrowFontError(FoInNoCMAPFile, GetPath());
 
     OutlineFontHeader metrics;
-    if (!ReadMetricsHeader(record.path, metrics)) {
-        ZelFontResourceError error(FoAFMFileNotExist);
-        error.SetParameters(1, (record.path.substr(0, record.path.rfind('.')) + ".afm").c_str());
-        sSendErrorMessage("ZelFont", &error);
-    }
+    if (!ReadMetricsHeader(record.path, metrics)) ReportMissingMetrics();
     constexpr int unknown = 60000, usual = 700;
     m_capHeight = m_ascent = short(metrics.capHeight == unknown ? usual : std::clamp<int>(metrics.capHeight, 1, 30000));
     m_pitch = metrics.variablePitch != 0;

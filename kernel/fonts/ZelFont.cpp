@@ -236,6 +236,20 @@ void ZelFont::sSendErrorMessage(const char* className, const ZelError* error)
 
 // --- Information ---
 
+void ZelFont::GetFontPath(ZelUnicodeString& first, ZelUnicodeString& second) const
+{
+    const auto lock = Lock();
+    first = m_pathTexts[0];
+    second = m_pathTexts[1];
+}
+
+void ZelFont::SetFontPath(const ZelUnicodeString& first, const ZelUnicodeString& second)
+{
+    const auto lock = Lock();
+    m_pathTexts[0] = first;
+    m_pathTexts[1] = second;
+}
+
 HRESULT ZelFont::GetFontMetrics(ZelFontMetrics& metrics)
 {
     metrics = {};

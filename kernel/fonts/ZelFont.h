@@ -98,6 +98,8 @@ class ZelFont {
     void SetFontType(ZelFontType type) { m_type = type; }
     ZelFontStyle GetFontStyle() const { return m_style; }
     void SetFontStyle(ZelFontStyle style) { m_style = style; }
+    void GetFontPath(ZelUnicodeString& first, ZelUnicodeString& second) const; // two texts that applications keep here
+    void SetFontPath(const ZelUnicodeString& first, const ZelUnicodeString& second);
     short GetAscent() const { return m_ascent; } // font units, as the next ones
     short GetCapHeight() const { return m_capHeight; }
     short GetDescent() const { return m_descent; }
@@ -152,4 +154,5 @@ private:
     const ZelString m_name, m_path;
     ZelFontType m_type = ZelUnknownFontType;
     ZelFontStyle m_style{};
+    ZelUnicodeString m_pathTexts[2];
 };

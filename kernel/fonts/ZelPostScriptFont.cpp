@@ -138,6 +138,14 @@ bool ZelPostScriptFont::ReadMetricsHeader(const std::string& fontPath, OutlineFo
     return true;
 }
 
+void ZelPostScriptFont::ReportMissingMetrics() const
+{
+    const std::string path = GetPath();
+    ZelFontResourceError error(FoAFMFileNotExist);
+    error.SetParameters(1, (path.substr(0, path.rfind('.')) + ".afm").c_str());
+    sSendErrorMessage("ZelFont", &error);
+}
+
 void ZelPostScriptFont::Get(int& underlinePosition, int& underlineThickness) const
 {
     const std::optional<FontText> file = FontText::ReadCompanion(GetPath(), "afm");

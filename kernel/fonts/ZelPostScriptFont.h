@@ -21,6 +21,7 @@ protected:
     static void CompleteHeader(zel::OutlineFontHeader& header, bool hasMenuName);
 
     void SetCharacterSet(const std::string& characterSet); // in the registry
+    void ReportMissingMetrics() const;
 
     zel::FontFace m_face; // in thousandths of the font's size
 };

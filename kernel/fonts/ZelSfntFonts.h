@@ -60,6 +60,12 @@ class ZelOpenTypeFont final : public zel::SfntFont {
 
     int CheckIfAllCharactersPresent(int count, const unsigned short* codes); // codes below 256 aren't looked at
     const char* GetCharScript(unsigned short code) const;                    // four characters
+    // What texts with kerning add between two characters, in font units.
+    int GetKerningValue(unsigned short left, unsigned short right)
+    {
+        const auto lock = Lock();
+        return GetKerning(left, right);
+    }
     // A font of the same family in another style that has the character, or null.
     static ZelOpenTypeFont* GetSameStyleFont(ZelOpenTypeFont* font, int bold, int italic, unsigned short code,
                                              int& glyphIndex);

@@ -58,7 +58,10 @@ OutlineFontHeader ZelType1Font::ReadHeader(const FontRecord& record)
 ZelType1Font::ZelType1Font(const FontRecord& record) : ZelPostScriptFont(record, "Type 1")
 {
     const std::optional<FontText> metrics = FontText::ReadCompanion(record.path, "afm");
-    if (!metrics) ZelThrowFontError(FoInNotReadable, GetPath());
+    if (!metrics) {
+        ReportMissingMetrics();
+        ZelThrowFontError(FoInNotReadable, GetPath());
+    }
     m_pitch = !FT_IS_FIXED_WIDTH(m_face.Get());
     ReadLineMetrics();
     AssignCharacters(*metrics);

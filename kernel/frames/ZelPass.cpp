@@ -1,6 +1,7 @@
 #include "kernel/frames/ZelPass.h"
 
 #include "kernel/frames/ZelFrameData.h"
+#include "kernel/frames/ZelPassContainer.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/supports/ZelSupport.h"
 #include "platform/framework/ZelShortMemory.h"
@@ -18,6 +19,20 @@ ZelTrace& ResourcesTrace()
 const char* ShareText(const ZelVisualizationResource& resource)
 {
     return resource.shareMode == ZelVisualizationResource::NoShare ? "NO_SHARE" : "SHARE_IN_FRAME";
+}
+
+bool IsGroup(const ZelPass& pass) { return pass.IsAKindOf(ZelPassContainer::MetaObject()); }
+
+// The first ones of a list.
+void Unlock(const ZelPass& pass, const ZelListValZelVisualizationResource& resources, int count)
+{
+    ZelVizResourcePool& pool = ZelVisualizationScheduler::GetInstance()->GetResourcePool();
+    for (int i = 1; i <= count; ++i) {
+        pool.TryUnlockResource(resources[i]);
+        ResourcesTrace().Print(IsGroup(pass) ? "ZelPassCont(%s)::UnlockResources  %d %p\n"
+                                             : "ZelPass(%s)::UnlockResources %d %p\n",
+                               pass.GetName(), resources[i].kind, resources[i].object);
+    }
 }
 }
 
@@ -137,11 +152,12 @@ int ZelPass::TryLockResources(void* frameID)
     for (int i = 1; i <= resources.Size(); ++i) {
         const ZelVisualizationResource& resource = resources[i];
         const int locked = pool.TryLockResource(resource, frameID);
-        ResourcesTrace().Print("%s(%s)::TryLockResources %s %d %p frameID=%p %s\n", IsA(), m_name,
-                               locked ? "Succeed" : "Failed", resource.kind, resource.object, frameID,
-                               ShareText(resource));
+        const bool isGroup = IsGroup(*this);
+        const char* const result = !locked ? "Failed" : isGroup ? "Succeed " : "Succeed";
+        ResourcesTrace().Print("%s(%s)::TryLockResources %s %d %p frameID=%p %s\n", isGroup ? "ZelPassCont" : "ZelPass",
+                               m_name, result, resource.kind, resource.object, frameID, ShareText(resource));
         if (locked) continue;
-        for (int j = 1; j < i; ++j) pool.TryUnlockResource(resources[j]);
+        Unlock(*this, resources, i - 1);
         return 0;
     }
     return 1;
@@ -149,11 +165,6 @@ int ZelPass::TryLockResources(void* frameID)
 
 void ZelPass::UnlockResources()
 {
-    ZelVizResourcePool& pool = ZelVisualizationScheduler::GetInstance()->GetResourcePool();
     const ZelListValZelVisualizationResource resources = GetPassResourcesToUnlock();
-    for (int i = 1; i <= resources.Size(); ++i) {
-        pool.TryUnlockResource(resources[i]);
-        ResourcesTrace().Print("%s(%s)::UnlockResources %d %p\n", IsA(), m_name, resources[i].kind,
-                               resources[i].object);
-    }
+    Unlock(*this, resources, resources.Size());
 }

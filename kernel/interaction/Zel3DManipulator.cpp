@@ -46,6 +46,22 @@ template<class Place> void TracePlace(const char* name, const Place& place)
 {
     if (GetTrace().IsActive()) GetTrace().Print("  %s=(%f,%f,%f)\n", name, place.x, place.y, place.z);
 }
+void TraceMove(const ZelMathTransformation& move, const ZelMathAxis& position)
+{
+    if (!GetTrace().IsActive()) return;
+    ZelMathVector x, y, z;
+    position.GetDirections(x, y, z);
+    GetTrace().Print("  Position:");
+    TracePlace("X", x);
+    TracePlace("Y", y);
+    TracePlace("Z", z);
+    TracePlace("O", position.GetOrigin());
+    GetTrace().Print("  Notification Delta:");
+    TracePlace("X", move * ZelMathVector(1, 0, 0));
+    TracePlace("Y", move * ZelMathVector(0, 1, 0));
+    TracePlace("Z", move * ZelMathVector(0, 0, 1));
+    TracePlace("T", move * ZelMathPoint());
+}
 }
 
 Zel3DManipulator::Zel3DManipulator(ZelCommand* father, const ZelString& name, Zel3DRep* rep,
@@ -246,7 +262,7 @@ int Zel3DManipulator::MouseManipulate(ZelDeviceEvent* event, ManipulationStyle s
     } catch (const ZelMathInputError&) { // too far away for numbers: it stays where it was
     }
     m_previousPosition = m_position;
-    TracePlace("O", m_position.GetOrigin());
+    TraceMove(step.move, m_position);
     if (m_feedback) ShowFeedback();
     m_notification->SetTransformation(step.move);
     m_notification->SetRotation(step.axis, step.angle);
@@ -376,8 +392,11 @@ void Zel3DManipulator::GetLineIntersection(ZelDeviceEvent* event, const ZelMathD
 void Zel3DManipulator::GetSphereIntersection(ZelDeviceEvent* event, const ZelMathPoint& center, const double radius,
                                              const int hemisphere, ZelMathPoint& point) const
 {
+    TraceStep(*this, "GetSphereIntersection");
+    TracePlace("iCenter", center);
     const std::optional<Ray> ray = GetRay(event);
     if (ray && radius > 0) point = ray->MeetSphere(center, radius, hemisphere);
+    TracePlace("oIntersection", point);
 }
 
 ZelMathPoint Zel3DManipulator::Ray::MeetSphere(const ZelMathPoint& center, double radius, int hemisphere) const

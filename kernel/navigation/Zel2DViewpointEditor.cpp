@@ -162,6 +162,11 @@ void Zel2DViewpointEditor::StartViewpointDefinition(ZelMouseEvent& event) { Star
 void Zel2DViewpointEditor::DriveViewpointDefinition(ZelMouseEvent& event)
 {
     _lastPosition = event._position;
+    DrawIndicationRectangle();
+}
+
+void Zel2DViewpointEditor::DrawIndicationRectangle()
+{
     if (_viewer) m_rectangle.Show(*_viewpoint2D, GetModelPoint(_startPosition), GetModelPoint(_lastPosition));
 }
 

@@ -29,6 +29,8 @@ class Zel2DViewpointEditor : public ZelViewpointEditor {
     virtual void StartViewpointDefinition(ZelMouseEvent& event);
     virtual void DriveViewpointDefinition(ZelMouseEvent& event);
     virtual void StopViewpointDefinition(ZelMouseEvent& event);
+    void DrawIndicationRectangle(); // of that part, from where the drag has begun to the pointer
+    void UndrawIndicationRectangle() { m_rectangle.Hide(); }
 
     void HandleKeyboardEvent(const ZelNotification* key, ZelVizViewer* viewer) override; // with Control
     virtual void KeyboardTranslate(ZelKeyboardEvent& key);

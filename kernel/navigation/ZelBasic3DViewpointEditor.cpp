@@ -224,6 +224,11 @@ void ZelBasic3DViewpointEditor::StartZoomArea(ZelMouseEvent& event) { Start(even
 void ZelBasic3DViewpointEditor::DriveZoomArea(ZelMouseEvent& event)
 {
     _lastPosition = event._position;
+    DrawIndicationRectangle();
+}
+
+void ZelBasic3DViewpointEditor::DrawIndicationRectangle()
+{
     const ZelGraphicWindow* window = GetWindow();
     if (!window) return;
     Zel2DViewpoint& overlay = *_viewer->GetOverlayViewpoint();

@@ -49,6 +49,8 @@ class ZelBasic3DViewpointEditor : public Zel3DViewpointEditor {
     virtual void StartZoomArea(ZelMouseEvent& event);
     virtual void DriveZoomArea(ZelMouseEvent& event);
     virtual void StopZoomArea(ZelMouseEvent& event);
+    void DrawIndicationRectangle(); // of that area, from where the drag has begun to the pointer
+    void UndrawIndicationRectangle() { m_zoomArea.Hide(); }
     virtual void StartDirectFly(ZelMouseEvent& event);
     virtual void StopDirectFly(ZelMouseEvent& event);
 

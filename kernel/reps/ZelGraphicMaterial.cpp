@@ -89,8 +89,8 @@ ZelGraphicMaterial& ZelGraphicMaterial::operator=(const ZelGraphicMaterial& sour
     std::copy_n(source.m_coefficients, std::size(m_coefficients), m_coefficients);
     m_propertiesActive = source.m_propertiesActive;
     const bool sameObjects = m_image == source.m_image && m_operator == source.m_operator;
+    CopyTextureSettings(source); // before anybody is told
     SetTextureImage(source.m_image);
-    CopyTextureSettings(source);
     m_extraComponents = source.m_extraComponents;
     SetMappingOperator(source.m_operator);
     if (sameObjects) SendMaterialNotification(ZelMaterialChanged); // else the setters have told

@@ -113,6 +113,24 @@ TEST(Material, SharesItsTextureAndOperatorAndSpeaksForThem)
     EXPECT_EQ(mapping->Destroy(), 0);
 }
 
+TEST(Material, TellsOfAnAssignmentOnceAllIsThere)
+{
+    struct Reader : ZelEventSubscriber {
+        void Hear(const char*, void*, ZelNotification*, void* material, long)
+        {
+            function = static_cast<ZelGraphicMaterial*>(material)->GetTextureFunction();
+        }
+        int function = -1;
+    } reader;
+    int ended = 0;
+    ZelGraphicMaterial material, other;
+    other.SetTextureFunction(ZelTextureReplace);
+    other.SetTextureImage(new Image(4, 4, ended));
+    reader.AddCallback(&material, ZelMaterialNotification::ClassName(), &Reader::Hear, &material);
+    material = other;
+    EXPECT_EQ(reader.function, ZelTextureReplace);
+}
+
 TEST(Material, TheNeonMapDoesWithoutItsImage)
 {
     EXPECT_EQ(ZelNeonMap().GetDimTextureImage(), 2) << "installed beside the library";
