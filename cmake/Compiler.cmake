@@ -13,7 +13,8 @@ set(CMAKE_CXX_FLAGS_DEBUG "-O0 -g1")
 # Libraries call their own functions directly.
 set(CMAKE_CXX_FLAGS_RELEASE "-O2 -fno-semantic-interposition -fvisibility-inlines-hidden")
 
-set(ZEL_WARNINGS -Wall -Wextra -Woverloaded-virtual -Wno-missing-field-initializers)
+# An expectation behind an if has an else of its own inside.
+set(ZEL_WARNINGS -Wall -Wextra -Woverloaded-virtual -Wno-missing-field-initializers -Wno-dangling-else)
 if(ZEL_SANITIZE)
   # The instrumentation makes the compiler see ghosts, so warnings stay warnings here.
   set(CMAKE_CXX_FLAGS_DEBUG "-O1 -g1")
@@ -23,7 +24,6 @@ if(ZEL_SANITIZE)
   add_link_options(-fsanitize=address,undefined)
 else()
   option(CMAKE_COMPILE_WARNING_AS_ERROR "Turn it off for compilers and flags that nobody has tried here" ON)
-  list(APPEND ZEL_WARNINGS -Wno-dangling-else) # an expectation behind an if has an else of its own inside
   if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)
     list(APPEND ZEL_WARNINGS -Wno-deprecated-declarations) # the standard library's own, in std::stable_sort
   endif()

@@ -7,11 +7,16 @@
 #include <X11/extensions/Xcomposite.h>
 #include <Xm/BulletinB.h>
 
+#include <cstdio>
+
 Desktop::Desktop()
 {
     // A server starts anew when its last client leaves, and refuses others meanwhile: this one stays.
     static const Display* const s_stays = (XtToolkitInitialize(), XOpenDisplay(nullptr));
-    if (!s_stays) std::abort(); // tests run on a server of their own
+    if (!s_stays) { // tests run on a server of their own
+        std::fputs("There is no display: DISPLAY must name one\n", stderr);
+        std::abort();
+    }
     app = XtCreateApplicationContext();
     int argc = 0;
     display = XtOpenDisplay(app, nullptr, "test", "Test", nullptr, 0, &argc, nullptr);
