@@ -11,6 +11,7 @@
 #include "platform/mathematics/ZelMathVector2D.h"
 
 #include <queue>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -94,6 +95,7 @@ class ZelPickingRender : public ZelRepRender {
     // --- Primitives ---
     void Draw3DIndexedLine(Zel3DIndexedLineGP& line) override;
     void Draw3DEdge(Zel3DEdgeGP& edge) override;
+    void Draw3DEdges(Zel3DEdgeGP** edges, int count, int first) override;
     void Draw3DFace(Zel3DFaceGP& face) override;
     void DrawSurface(Zel3DBoundingGP& surface) override;
     void DrawDynamicGP(ZelDynamicGP& primitive) override;
@@ -188,7 +190,6 @@ protected:
     bool m_isEdge = false;                                     // of a face, else a line
     ZelMathVectorf m_edgeOutward;                              // of the solid that it belongs to; null: not known
     const std::vector<zel::Outward>* m_edgeOutwards = nullptr; // of the segments of a line, where they differ
-    const Zel3DEdgeGP* m_edgeOfSolid = nullptr;                // that is being picked among cuts
     zel::VisibleSpace m_seen;
 
 private:
@@ -218,6 +219,14 @@ private:
         Ray ray;
         Thickness thickness;
         RepState rep;
+    };
+
+    struct EdgesOfSolid {
+        std::span<const Zel3DEdgeGP* const> edges;
+        size_t current = 0;
+        int asked = 0;
+        std::vector<std::vector<ZelMathVectorf>> outwards; // of all, once many have asked
+        std::vector<ZelMathVectorf> FindOutwards();        // of the current one
     };
 
     int FindSheet(ZelViewpoint& viewpoint);
@@ -270,6 +279,7 @@ private:
         int number;
     };
     std::vector<Sheet> m_sheets; // of all viewpoints so far
+    EdgesOfSolid m_edgesOfSolid; // that are being picked among cuts
     bool m_stopAfterFirst = false, m_zoneForFaces = false, m_givesNormals = false;
     const float* m_cornerNormals[3] = {}; // of the triangle that is tested
     struct {

@@ -354,6 +354,15 @@ void ZelPickingRender::Draw3DIndexedLine(Zel3DIndexedLineGP& line)
               });
 }
 
+// Clicks ask for few edges, but rectangles perhaps for all: these are looked at together.
+std::vector<ZelMathVectorf> ZelPickingRender::EdgesOfSolid::FindOutwards()
+{
+    constexpr int few = 8;
+    if (++asked <= few) return Zel3DEdgeGP::GetOutwards(edges.subspan(current, 1))[0];
+    if (outwards.empty()) outwards = Zel3DEdgeGP::GetOutwards(edges);
+    return outwards[current];
+}
+
 void ZelPickingRender::DrawZelViz3DEdge(ZelViz3DEdge* edge)
 {
     const float* const vertices = m_vertexBuffer ? m_vertexBuffer->GetVertices() : nullptr;
@@ -369,14 +378,14 @@ void ZelPickingRender::DrawZelViz3DEdge(ZelViz3DEdge* edge)
         if (!FindLine(from, to, hit)) return;
         const Margin margin = GetMargin(&hit.point, 1);
         if (m_seen.Contains(m_path->GetMatrix() * hit.point, -margin.slack)) return; // only cuts ask for it
-        if (outwards.empty()) outwards = m_edgeOfSolid->GetOutwards();
+        if (outwards.empty()) outwards = m_edgesOfSolid.FindOutwards();
         m_edgeOutward = outwards[size_t(a)] + outwards[size_t(b)];
     };
     PickLines(ofEdge, int(indices.count), ZelLineOpen, false, [&](int a, int b, int) {
         const unsigned int first = indices.Vertex(size_t(a)), last = indices.Vertex(size_t(b));
         if (first >= vertexCount || last >= vertexCount) return 0;
         const float *const from = vertices + 3 * size_t(first), *const to = vertices + 3 * size_t(last);
-        if (m_edgeOfSolid) findOutward(from, to, a, b);
+        if (!m_edgesOfSolid.edges.empty()) findOutward(from, to, a, b);
         return PickLine3D(from, to, edgeDimension, nullptr, 0);
     });
     m_isEdge = false;
@@ -395,12 +404,24 @@ void ZelPickingRender::DrawZelViz3DMarker(ZelViz3DMarker* marker)
 
 void ZelPickingRender::Draw3DEdge(Zel3DEdgeGP& edge)
 {
+    const Zel3DEdgeGP* const alone[] = {&edge};
+    const bool isAlone = m_edgesOfSolid.edges.empty();
+    if (isAlone && m_isVolume && !m_seen.IsWhole()) m_edgesOfSolid.edges = alone;
     Zel3DBoundingGP* const face = edge.GetFirstFace();
     ZelVizVertexBuffer* const previous = SetCurrentVertexBuffer(face ? face->GetVertexBuffer() : nullptr);
-    if (m_isVolume && !m_seen.IsWhole()) m_edgeOfSolid = &edge;
     DrawZelViz3DEdge(edge.GetVizEdge());
-    m_edgeOfSolid = nullptr;
     SetCurrentVertexBuffer(previous);
+    if (isAlone) m_edgesOfSolid = {};
+}
+
+void ZelPickingRender::Draw3DEdges(Zel3DEdgeGP** edges, int count, int first)
+{
+    if (m_isVolume && !m_seen.IsWhole()) m_edgesOfSolid.edges = {edges, size_t(count)};
+    for (int i = 0; i < count; ++i) {
+        m_edgesOfSolid.current = size_t(i);
+        if (edges[i] && IsDrawable(first + i)) Draw3DEdge(*edges[i]);
+    }
+    m_edgesOfSolid = {};
 }
 
 // --- Faces ---

@@ -10,7 +10,8 @@
 
 #include <algorithm>
 #include <array>
-#include <utility>
+#include <tuple>
+#include <unordered_map>
 #include <vector>
 
 using namespace zel;
@@ -49,43 +50,59 @@ void Zel3DEdgeGP::Empty()
     m_first = m_second = {};
 }
 
-std::vector<ZelMathVectorf> Zel3DEdgeGP::GetOutwards() const
+std::vector<std::vector<ZelMathVectorf>> Zel3DEdgeGP::GetOutwards(std::span<const Zel3DEdgeGP* const> edges)
 {
-    const IndexList list = m_edge ? m_edge->GetIndices() : IndexList();
-    std::vector<ZelMathVectorf> outwards(list.count);
-    ZelVizVertexBuffer* const buffer = m_first ? m_first->GetVertexBuffer() : nullptr;
-    const float* const vertices = buffer ? buffer->GetVertices() : nullptr;
-    if (!vertices) return outwards;
-
     using Place = std::array<float, 3>;
-    std::vector<std::pair<Place, unsigned int>> points; // in order, to be found by the faces
     const auto getPlace = [](const float* point) { return Place{point[0], point[1], point[2]}; };
-    for (unsigned int i = 0; i < list.count; ++i)
-        if (const unsigned int vertex = list.Vertex(i); vertex < buffer->GetNumberOfVertices())
-            points.emplace_back(getPlace(vertices + 3 * size_t(vertex)), i);
-    std::ranges::sort(points);
-    const auto add = [&](unsigned int i, const float* n) { // each way once: a corner may have many vertices
+    struct Corner { // the point of an edge, to be found by one of its faces
+        size_t face;
+        Place place;
+        ZelMathVectorf* outward;
+    };
+    std::vector<std::vector<ZelMathVectorf>> outwards(edges.size());
+    std::vector<Zel3DBoundingGP*> faces;
+    std::unordered_map<Zel3DBoundingGP*, size_t> numbers;
+    std::vector<Corner> corners;
+    for (size_t i = 0; i < edges.size(); ++i) {
+        if (!edges[i] || !edges[i]->m_edge) continue;
+        const IndexList list = edges[i]->m_edge->GetIndices();
+        outwards[i].resize(list.count);
+        Zel3DBoundingGP *const first = edges[i]->m_first.Get(), *const second = edges[i]->m_second.Get();
+        ZelVizVertexBuffer* const buffer = first ? first->GetVertexBuffer() : nullptr;
+        const float* const vertices = buffer ? buffer->GetVertices() : nullptr;
+        for (Zel3DBoundingGP* const face : {first, second}) {
+            if (!vertices || !face) continue;
+            const auto [number, isNew] = numbers.try_emplace(face, faces.size());
+            if (isNew) faces.push_back(face);
+            for (unsigned int j = 0; j < list.count; ++j)
+                if (const unsigned int vertex = list.Vertex(j); vertex < buffer->GetNumberOfVertices())
+                    corners.push_back({number->second, getPlace(vertices + 3 * size_t(vertex)), &outwards[i][j]});
+        }
+    }
+    std::ranges::sort(corners, {}, [](const Corner& corner) { return std::tie(corner.face, corner.place); });
+
+    const auto add = [](const Corner& corner, const float* n) { // each way once: a face may have many vertices there
         constexpr float whole = 0.99f;
         const ZelMathVectorf normal(n[0], n[1], n[2]);
-        if (outwards[i] * normal < whole) outwards[i] += normal;
+        if (*corner.outward * normal < whole) *corner.outward += normal;
     };
-    for (Zel3DBoundingGP* const face : {m_first.Get(), m_second.Get()}) {
-        if (!face) continue;
-        const Mesh mesh(*face);
+    for (auto end = corners.begin(); end != corners.end();) {
+        const auto begin = end;
+        end = std::ranges::upper_bound(begin, corners.end(), begin->face, {}, &Corner::face);
+        const Mesh mesh(*faces[begin->face]);
         if (const float* const flat = mesh.GetParts().normal) {
-            for (unsigned int i = 0; i < list.count; ++i) add(i, flat);
+            for (auto corner = begin; corner != end; ++corner) add(*corner, flat);
             continue;
         }
         const auto look = [&](unsigned int offset) {
             const float* const normal = mesh.GetNormal(offset);
             if (!normal) return;
-            const Place place = getPlace(mesh.GetVertices() + offset);
-            for (auto point = std::ranges::lower_bound(points, place, {}, &decltype(points)::value_type::first);
-                 point != points.end() && point->first == place; ++point)
-                add(point->second, normal);
+            for (const Corner& corner :
+                 std::ranges::equal_range(begin, end, getPlace(mesh.GetVertices() + offset), {}, &Corner::place))
+                add(corner, normal);
         };
         if (mesh.GetVertexCount() > 3 * mesh.CountTriangles()) // most belong to other faces
-            mesh.ForEachTriangle([&](auto... corners) { (look(corners), ...); });
+            mesh.ForEachTriangle([&](auto... offsets) { (look(offsets), ...); });
         else
             for (unsigned int i = 0; i < mesh.GetVertexCount(); ++i) look(3 * i);
     }

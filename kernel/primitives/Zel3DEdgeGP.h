@@ -4,12 +4,14 @@
 #include "platform/framework/ZelRef.h"
 #include "platform/mathematics/ZelMathVector.h"
 
+#include <span>
 #include <vector>
 
 class Zel3DBoundingGP;
 class ZelViz3DEdge;
 
-// An edge between two faces, or of one. It owns a viz edge, whose indices go into the vertices of the first face.
+// An edge between two faces, or of one. It owns a viz edge, whose indices go into the vertices of the first face. Edges
+// of solids should name both faces: a section along the one that is missing would leave the edge behind.
 class Zel3DEdgeGP : public ZelGraphicPrimitive {
     ZEL_CLASS(Zel3DEdgeGP, ZelGraphicPrimitive)
     ZEL_VIZ_KIND(Zel3DEdgeGP, ZelVizMetaEdge)
@@ -32,8 +34,9 @@ class Zel3DEdgeGP : public ZelGraphicPrimitive {
     // For callers that take float offsets of four bytes.
     void Get(Zel3DBoundingGP** first, Zel3DBoundingGP** second, float** vertices, int** offsets, int* count);
     int GetSize() const; // points
-    // Of each point away from the solid, between all normals that its faces have there; null where these aren't known.
-    std::vector<ZelMathVectorf> GetOutwards() const;
+    // Of each point of these edges away from their solid, between all normals that their faces have there; null where
+    // these aren't known. Each face is read once, however many of the edges it has.
+    static std::vector<std::vector<ZelMathVectorf>> GetOutwards(std::span<const Zel3DEdgeGP* const> edges);
 
     // Streams don't carry the faces: whoever reads a rep joins them again. E_FAIL, and nothing changes, when the first
     // face doesn't have all the vertices.

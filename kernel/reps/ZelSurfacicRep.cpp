@@ -17,6 +17,7 @@
 #include <algorithm>
 #include <cmath>
 #include <new>
+#include <numeric>
 #include <utility>
 
 using namespace zel;
@@ -699,18 +700,15 @@ void ZelSurfacicRep::UpdateTexturesAs(const ZelSurfacicRep& original, ZelMapping
 void ZelSurfacicRep::FindOutside()
 {
     const std::scoped_lock lock(RepDrawing::GetLock(*this));
-    const bool isSolid = m_geometry.IsSolid();
-    const auto tell = [isSolid](const Zel3DEdgeGP* edge) {
-        ZelViz3DEdge* const indices = edge ? edge->GetVizEdge() : nullptr;
-        if (!indices) return;
-        ZelMathVectorf sum;
-        if (isSolid)
-            for (const ZelMathVectorf& outward : edge->GetOutwards()) sum += outward;
-        indices->SetOutward(MakeOutward(sum));
-    };
-    for (const Zel3DEdgeGP* edge : m_geometry.edges) tell(edge);
+    std::vector<const Zel3DEdgeGP*> edges(m_geometry.edges.begin(), m_geometry.edges.end());
     for (const ZelGeomGPSet* set = FindFirstGPSet(); set; set = set->GetNext())
-        for (int i = 0; i < set->GetCount(); ++i) tell(dynamic_cast<const Zel3DEdgeGP*>(set->GetGP(i)));
+        for (int i = 0; i < set->GetCount(); ++i) edges.push_back(dynamic_cast<const Zel3DEdgeGP*>(set->GetGP(i)));
+
+    std::vector<std::vector<ZelMathVectorf>> outwards(edges.size());
+    if (m_geometry.IsSolid()) outwards = Zel3DEdgeGP::GetOutwards(edges);
+    for (size_t i = 0; i < edges.size(); ++i)
+        if (ZelViz3DEdge* const indices = edges[i] ? edges[i]->GetVizEdge() : nullptr)
+            indices->SetOutward(MakeOutward(std::accumulate(outwards[i].begin(), outwards[i].end(), ZelMathVectorf())));
 }
 
 const ZelOutlineBuilder* ZelSurfacicRep::GetOutlineBuilder()

@@ -38,21 +38,17 @@ unsigned int CountIndices(const Zel3DLineGP& line)
 // Separate segments, as pairs of indices.
 class Segments {
 public:
-    explicit Segments(size_t indexCount, bool areOfSolid = false) : m_areOfSolid(areOfSolid)
-    {
-        m_indices.reserve(indexCount);
-    }
+    explicit Segments(size_t indexCount) { m_indices.reserve(indexCount); }
 
-    void Add(const Zel3DEdgeGP& edge)
+    void Add(const Zel3DEdgeGP& edge, const std::vector<ZelMathVectorf>& outwards = {}) // of its points, in a solid
     {
         ZelVizVertexBuffer* buffer = GetVertexBuffer(edge);
         if (!buffer) return;
         const IndexList list = edge.GetVizEdge()->GetIndices();
-        const std::vector<ZelMathVectorf> outwards = m_areOfSolid ? edge.GetOutwards() : std::vector<ZelMathVectorf>();
         const auto add = [&](unsigned int i) {
             const float* const point = buffer->GetVertices() + 3 * size_t(list.Vertex(i));
             m_points.insert(m_points.end(), point, point + 3);
-            if (m_areOfSolid) m_outwards.push_back(MakeOutward(outwards[i]));
+            if (!outwards.empty()) m_outwards.push_back(MakeOutward(outwards[i]));
         };
         bool goesOn = false; // from the last point: dashes do, too
         for (unsigned int i = 0; i + 1 < list.count; ++i) {
@@ -64,6 +60,14 @@ public:
             const auto end = unsigned(m_points.size());
             m_indices.insert(m_indices.end(), {end - 6, end - 3});
         }
+    }
+
+    void Add(const std::vector<const Zel3DEdgeGP*>& edges, bool areOfSolid)
+    {
+        std::vector<std::vector<ZelMathVectorf>> outwards(edges.size());
+        if (areOfSolid) outwards = Zel3DEdgeGP::GetOutwards(edges);
+        for (size_t i = 0; i < edges.size(); ++i)
+            if (edges[i]) Add(*edges[i], outwards[i]);
     }
 
     void Add(const Zel3DLineGP& line)
@@ -90,7 +94,6 @@ public:
     }
 
 private:
-    const bool m_areOfSolid;
     std::vector<Outward> m_outwards;
     std::vector<float> m_points;
     std::vector<unsigned int> m_indices; // float offsets
@@ -139,10 +142,16 @@ Zel3DIndexedLineGPVBO* ZelVizVertexBufferObjectTools::RegroupLines(ZelGeomGPSet*
                                                                    bool areOfSolid)
 {
     if (!set) return nullptr;
-    Segments segments(indexCount, areOfSolid);
-    for (int i = 0; i < set->GetCount(); ++i)
-        if (const ZelGraphicPrimitive* gp = set->GetGP(i))
-            VisitWire(*gp, [&](const auto& wire) { segments.Add(wire); });
+    Segments segments(indexCount);
+    std::vector<const Zel3DEdgeGP*> edges; // a set has either these or lines
+    for (int i = 0; i < set->GetCount(); ++i) {
+        const ZelGraphicPrimitive* const gp = set->GetGP(i);
+        if (const auto* const line = dynamic_cast<const Zel3DLineGP*>(gp))
+            segments.Add(*line);
+        else
+            edges.push_back(dynamic_cast<const Zel3DEdgeGP*>(gp));
+    }
+    segments.Add(edges, areOfSolid);
     return segments.MakeLine();
 }
 
@@ -151,9 +160,8 @@ Zel3DIndexedLineGPVBO* ZelVizVertexBufferObjectTools::RegroupLines(SurfacicRepGe
     if (!geometry) return nullptr;
     unsigned int total = 0;
     for (const Zel3DEdgeGP* edge : geometry->edges) total += edge ? CountIndices(*edge) : 0;
-    Segments segments(total, geometry->IsSolid());
-    for (size_t i = geometry->edges.size(); i-- > 0;)
-        if (geometry->edges[i]) segments.Add(*geometry->edges[i]);
+    Segments segments(total);
+    segments.Add({geometry->edges.rbegin(), geometry->edges.rend()}, geometry->IsSolid());
     return segments.MakeLine();
 }
 

@@ -514,7 +514,8 @@ TEST_F(PicksInSpace, LeaveOutWhatStandsOnACut)
         corner->AddGeomFace(faces[i], new ZelGraphicAttributeSet(look));
     }
     const int between[] = {0, 3};
-    corner->AddGeomEdge(new Zel3DEdgeGP(faces[0], faces[1], between, 2));
+    for (int i = 0; i < 10; ++i) // so many are looked at together
+        corner->AddGeomEdge(new Zel3DEdgeGP(faces[0], faces[1], between, 2));
     Zel3DRep* const gone[] = {new Zel3DCuboidRep({-5, -5, 0}, {10, 0, 0}, {0, 10, 0}, {0, 0, 5}, ZelColorRed),
                               new Zel3DCylinderRep({0, 0, 0}, {0, 0, 5}, 5, nullptr), corner};
     const float joint[] = {0, 0, 0}, kept[] = {0, 0, -1};
