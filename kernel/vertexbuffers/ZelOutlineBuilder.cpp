@@ -137,6 +137,7 @@ void ZelOutlineBuilder::PairTriangles()
         return b >= 0 && (a == b || SameDirection(m_triangles[a].normal, m_triangles[b].normal));
     });
     m_edges.shrink_to_fit();
+    m_isClosed = std::ranges::none_of(m_edges, [](const Edge& edge) { return edge.triangles[1] < 0; });
 }
 
 // A triangle without height only fills the gap between others: it counts as a part of the one along its longest side.
@@ -193,9 +194,7 @@ ZelOutlineBuilder::Outline ZelOutlineBuilder::ComputeOutlines(const Eye& eye, bo
         const auto [a, b] = edge.triangles;
         if ((b < 0 || facing[a] != facing[b]) && (alsoDrawnEdges || !edge.isDrawn)) seen.push_back(&edge);
     }
-    Outline outline = Chain(seen);
-    if (std::ranges::any_of(m_edges, [](const Edge& edge) { return edge.triangles[1] < 0; })) outline.outwards.clear();
-    return outline;
+    return Chain(seen);
 }
 
 std::shared_ptr<Zel3DLineGP> ZelOutlineBuilder::GetLine(const Eye& eye, bool alsoDrawnEdges) const
@@ -255,7 +254,7 @@ ZelOutlineBuilder::Outline ZelOutlineBuilder::Chain(const std::vector<const Edge
             for (const int point : {from->point, to->point})
                 outline.points.insert(outline.points.end(), m_points[point].Data(), m_points[point].Data() + 3);
             outline.owners.insert(outline.owners.end(), {GetOwner(a), GetOwner(b)});
-            if (b >= 0) outline.outwards.push_back(MakeOutward(m_triangles[a].normal + m_triangles[b].normal));
+            if (m_isClosed) outline.outwards.push_back(MakeOutward(m_triangles[a].normal + m_triangles[b].normal));
             from = to;
         }
     }

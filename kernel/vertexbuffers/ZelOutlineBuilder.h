@@ -67,6 +67,7 @@ private:
     std::vector<ZelMathPointf> m_points;
     std::vector<Triangle> m_triangles;
     std::vector<Edge> m_edges; // those that some eye may see as an outline
+    bool m_isClosed = false;   // no surface has a free border
     std::vector<Surface> m_surfaces;
 
     struct Kept {
