@@ -153,7 +153,7 @@ int ZelPass::TryLockResources(void* frameID)
         const ZelVisualizationResource& resource = resources[i];
         const int locked = pool.TryLockResource(resource, frameID);
         const bool isGroup = IsGroup(*this);
-        const char* const result = !locked ? "Failed" : isGroup ? "Succeed " : "Succeed";
+        const char* const result = !locked ? "Failed" : isGroup ? "Succeed " : "Succeed"; // groups have two blanks
         ResourcesTrace().Print("%s(%s)::TryLockResources %s %d %p frameID=%p %s\n", isGroup ? "ZelPassCont" : "ZelPass",
                                m_name, result, resource.kind, resource.object, frameID, ShareText(resource));
         if (locked) continue;

@@ -44,7 +44,7 @@ try {
     }
     const ZelMathPointf ends[] = {base, top};
     SetLevel(line, new Zel3DLineGP(ends[0].Data(), 2, 1, ZelLineSegments));
-} catch (...) { // memory is short: none rather than half of it
+} catch (...) { // memory is short: no levels rather than some
     ComputeSag(0);
     throw;
 }

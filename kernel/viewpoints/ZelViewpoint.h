@@ -195,7 +195,7 @@ private:
     int m_modificationDepth = 0;
     int m_pending = 0; // a change waits for the end of the bracket
     int m_initDone = 0;
-    bool m_hasBeenShown = false; // unlike copies
+    bool m_hasBeenShown = false; // copies begin unseen
     int m_showSpace = 1;
     int m_priority = 0;
     int m_printingState = 1;

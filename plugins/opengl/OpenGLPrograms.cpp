@@ -599,7 +599,7 @@ bool IsSeen(float surface, float change)
 bool IsSeen(float surface, float change) { return GetOwnDepth(change) <= surface; }
 #elif defined(COMPARED)
 // Whether an even surface runs from the middle, where it has this depth, to this pixel: then it goes on behind one of
-// them as it does between.
+// them as it does between. On round parts it rises by up to a third more or less there.
 bool IsEven(float surface, float atMiddle)
 {
     vec2 place = floor(GetMiddle()) + 0.5;
@@ -622,6 +622,7 @@ bool IsSeen(float surface, float change)
         return depth <= surface && !isEven;
 #endif
     }
+    // What comes nearer by less than 1.5 pixels' size with each pixel, as faces of 56 degrees do, is no part before it.
     float evenly = -0.5 * gl_DepthRange.diff * distance(gl_FragCoord.xy, GetMiddle()) * GetStep() * gl_FragCoord.w;
     if (isEven) gl_FragDepth += surface - atMiddle;
     if (isEven || gl_FragCoord.z - surface <= 1.5 * evenly) gl_FragDepth = min(gl_FragDepth, surface - rounding);

@@ -254,8 +254,9 @@ void ZelOpenGLDrawRender::BringForward(float pixels)
 // step, the programs add to it.
 void ZelOpenGLDrawRender::RankFaces(int rank)
 {
+    if (!m_3DViewpoint) rank = 0; // drawings have an order
     OpenGLFrame& frame = m_drawing.ChangeFrame();
-    frame.rank = m_3DViewpoint ? float(rank) : 0;
+    frame.rank = float(rank);
     const float farthest = frame.projection[11] != 0 ? m_depths.scale + 1 : m_depths.scale;
     const float pixel = std::abs(2 / (frame.projection[5] * frame.viewport[1]) * farthest); // of depths from -1 to 1
     constexpr float steps = 0x1p23f * (OpenGLPicture::SceneEnd - OpenGLPicture::SceneBegin);

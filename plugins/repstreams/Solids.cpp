@@ -368,7 +368,7 @@ ZelRep* ReadSurfacic(RepReader& from)
     }
     solids->SetPosition(position + size);
     const bool wantsProxies = from.stream.GetNarrowIndices();
-    if (wantsProxies && !rep->GetVertexBuffer()) rep->StripGeometry(); // which would measure it anew
+    if (wantsProxies && !rep->GetVertexBuffer()) rep->StripGeometry(); // first, since it forgets the bounds
     rep->GoOnMeasuring();
     return wantsProxies ? MakeProxy(from, rep, int(position), int(size)) : rep;
 }

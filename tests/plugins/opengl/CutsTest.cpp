@@ -504,7 +504,6 @@ TEST_F(CutsOfAScene, ShowWhatLiesInThemAndNothingOfWhatIsGone)
     }
 }
 
-// People cut through the plane that their notes lie in.
 TEST_F(CutsOfAScene, LeaveNoOutlineOfWhatIsGone)
 {
     m_support->SetGlobalAmbientLight(1, 1, 1);
@@ -543,6 +542,7 @@ TEST_F(CutsOfAScene, ByTheNearPlaneLeadIntoAllSolids)
     block->Destroy();
 }
 
+// People cut through the plane that their notes lie in.
 TEST_F(CutsOfAScene, LeaveNotesInThemToClicks)
 {
     std::mt19937 random;
