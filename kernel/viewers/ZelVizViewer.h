@@ -241,7 +241,8 @@ class ZelVizViewer : public ZelCommand {
     virtual void SetMainViewpoint(ZelViewpoint* viewpoint);
     virtual void RestoreLastMainViewpoint();
     // With a window, takes over one reference, which RemoveViewpoint hands back. Placed before or, in the foreground,
-    // after those of equal priority. It fills the window until SetStretchRectangle.
+    // after those of equal priority. It fills the window until SetStretchRectangle. In 3D viewers, each step of a
+    // drawing costs a picture of the scene as well, but for the viewer's own drawing.
     void AddViewpoint(ZelViewpoint* viewpoint, const ZelViewerPlacement placement);
     void RemoveViewpoint(ZelViewpoint* viewpoint);
     void AddForeGroundViewpoint(ZelViewpoint* viewpoint) { AddViewpoint(viewpoint, ZelForegroundPlacement); }
@@ -316,7 +317,7 @@ class ZelVizViewer : public ZelCommand {
     void UpdateActiveLightSource();               // marks the lights that the driver can show
 
     // --- Viewpoint history and zoom, of the main viewpoint (ZelVizViewerHistory.cpp). Each has a history of its own,
-    //     also in several viewers ---
+    //     also in several viewers, which begins with the first picture that shows it ---
     virtual void SaveViewpoint(); // 3D and 2D viewers save each new view themselves
     virtual int IsPreviousViewpoint() const;
     virtual void DisplayPreviousViewpoint();
