@@ -326,7 +326,6 @@ void l_ZelVisInfiniteEnvironment::GiveOwnView(const Zel3DViewpoint& viewpoint, Z
 void l_ZelVisInfiniteEnvironment::ShowOwnView(const Zel3DViewpoint& view, Zel3DViewpoint& viewpoint)
 {
     FreeWhatWasAsked(viewpoint);
-    viewpoint.BeginModification(); // who listens hears of all at once
     viewpoint = view;
     View seen(viewpoint);
     for (l_ZelVisInfiniteEnvironment* const each : GetAttached()) {
@@ -338,7 +337,6 @@ void l_ZelVisInfiniteEnvironment::ShowOwnView(const Zel3DViewpoint& view, Zel3DV
         cover(&View::gravity);
     }
     seen.Impose(viewpoint);
-    viewpoint.EndModification(1);
 }
 
 void l_ZelVisInfiniteEnvironment::ShowBorrowed(const Zel3DViewpoint& viewpoint, Zel3DViewpoint& copy,

@@ -47,7 +47,7 @@ class l_ZelVisInfiniteEnvironment : public ZelVizBaseIUnknown {
 
     // --- The kind of view that the user has asked for, below the one that is imposed ---
     static void GiveOwnView(const Zel3DViewpoint& viewpoint, Zel3DViewpoint& copy);
-    // The viewpoint goes to such a view, and is held as before.
+    // The viewpoint goes to such a view, and is held as before; in a bracket, so that who listens hears of all at once.
     static void ShowOwnView(const Zel3DViewpoint& view, Zel3DViewpoint& viewpoint);
 
     // --- Frames ---

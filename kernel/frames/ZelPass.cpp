@@ -27,11 +27,11 @@ bool IsGroup(const ZelPass& pass) { return pass.IsAKindOf(ZelPassContainer::Meta
 void Unlock(const ZelPass& pass, const ZelListValZelVisualizationResource& resources, int count)
 {
     ZelVizResourcePool& pool = ZelVisualizationScheduler::GetInstance()->GetResourcePool();
+    const char* const text =
+        IsGroup(pass) ? "ZelPassCont(%s)::UnlockResources  %d %p\n" : "ZelPass(%s)::UnlockResources %d %p\n";
     for (int i = 1; i <= count; ++i) {
         pool.TryUnlockResource(resources[i]);
-        ResourcesTrace().Print(IsGroup(pass) ? "ZelPassCont(%s)::UnlockResources  %d %p\n"
-                                             : "ZelPass(%s)::UnlockResources %d %p\n",
-                               pass.GetName(), resources[i].kind, resources[i].object);
+        ResourcesTrace().Print(text, pass.GetName(), resources[i].kind, resources[i].object);
     }
 }
 }
@@ -149,10 +149,10 @@ int ZelPass::TryLockResources(void* frameID)
 {
     ZelVizResourcePool& pool = ZelVisualizationScheduler::GetInstance()->GetResourcePool();
     const ZelListValZelVisualizationResource resources = GetPassResourcesToLock();
+    const bool isGroup = IsGroup(*this);
     for (int i = 1; i <= resources.Size(); ++i) {
         const ZelVisualizationResource& resource = resources[i];
         const int locked = pool.TryLockResource(resource, frameID);
-        const bool isGroup = IsGroup(*this);
         const char* const result = !locked ? "Failed" : isGroup ? "Succeed " : "Succeed"; // groups have two blanks
         ResourcesTrace().Print("%s(%s)::TryLockResources %s %d %p frameID=%p %s\n", isGroup ? "ZelPassCont" : "ZelPass",
                                m_name, result, resource.kind, resource.object, frameID, ShareText(resource));

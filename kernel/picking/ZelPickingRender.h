@@ -223,10 +223,10 @@ private:
 
     struct EdgesOfSolid {
         std::span<const Zel3DEdgeGP* const> edges;
-        size_t current = 0;
+        size_t current = 0, pointsBefore = 0; // the edge, and the points of those before it
         int asked = 0;
-        std::vector<std::vector<ZelMathVectorf>> outwards; // of all, once many have asked
-        std::vector<ZelMathVectorf> FindOutwards();        // of the current one
+        std::vector<ZelMathVectorf> outwards;       // of all, once many have asked
+        std::vector<ZelMathVectorf> FindOutwards(); // of the current one
     };
 
     int FindSheet(ZelViewpoint& viewpoint);

@@ -358,9 +358,10 @@ void ZelPickingRender::Draw3DIndexedLine(Zel3DIndexedLineGP& line)
 std::vector<ZelMathVectorf> ZelPickingRender::EdgesOfSolid::FindOutwards()
 {
     constexpr int few = 8;
-    if (++asked <= few) return Zel3DEdgeGP::GetOutwards(edges.subspan(current, 1))[0];
+    if (++asked <= few) return Zel3DEdgeGP::GetOutwards(edges.subspan(current, 1));
     if (outwards.empty()) outwards = Zel3DEdgeGP::GetOutwards(edges);
-    return outwards[current];
+    const auto first = outwards.begin() + ptrdiff_t(pointsBefore);
+    return {first, first + edges[current]->GetSize()};
 }
 
 void ZelPickingRender::DrawZelViz3DEdge(ZelViz3DEdge* edge)
@@ -418,8 +419,10 @@ void ZelPickingRender::Draw3DEdges(Zel3DEdgeGP** edges, int count, int first)
 {
     if (m_isVolume && !m_seen.IsWhole()) m_edgesOfSolid.edges = {edges, size_t(count)};
     for (int i = 0; i < count; ++i) {
+        if (!edges[i]) continue;
         m_edgesOfSolid.current = size_t(i);
-        if (edges[i] && IsDrawable(first + i)) Draw3DEdge(*edges[i]);
+        if (IsDrawable(first + i)) Draw3DEdge(*edges[i]);
+        m_edgesOfSolid.pointsBefore += size_t(edges[i]->GetSize());
     }
     m_edgesOfSolid = {};
 }

@@ -50,7 +50,7 @@ void Zel3DEdgeGP::Empty()
     m_first = m_second = {};
 }
 
-std::vector<std::vector<ZelMathVectorf>> Zel3DEdgeGP::GetOutwards(std::span<const Zel3DEdgeGP* const> edges)
+std::vector<ZelMathVectorf> Zel3DEdgeGP::GetOutwards(std::span<const Zel3DEdgeGP* const> edges)
 {
     using Place = std::array<float, 3>;
     const auto getPlace = [](const float* point) { return Place{point[0], point[1], point[2]}; };
@@ -59,15 +59,18 @@ std::vector<std::vector<ZelMathVectorf>> Zel3DEdgeGP::GetOutwards(std::span<cons
         Place place;
         ZelMathVectorf* outward;
     };
-    std::vector<std::vector<ZelMathVectorf>> outwards(edges.size());
+    size_t pointCount = 0;
+    for (const Zel3DEdgeGP* edge : edges) pointCount += edge ? size_t(edge->GetSize()) : 0;
+    std::vector<ZelMathVectorf> outwards(pointCount);
     std::vector<Zel3DBoundingGP*> faces;
     std::unordered_map<Zel3DBoundingGP*, size_t> numbers;
     std::vector<Corner> corners;
-    for (size_t i = 0; i < edges.size(); ++i) {
-        if (!edges[i] || !edges[i]->m_edge) continue;
-        const IndexList list = edges[i]->m_edge->GetIndices();
-        outwards[i].resize(list.count);
-        Zel3DBoundingGP *const first = edges[i]->m_first.Get(), *const second = edges[i]->m_second.Get();
+    corners.reserve(2 * pointCount);
+    ZelMathVectorf* outward = outwards.data();
+    for (const Zel3DEdgeGP* edge : edges) {
+        if (!edge || !edge->m_edge) continue;
+        const IndexList list = edge->m_edge->GetIndices();
+        Zel3DBoundingGP *const first = edge->m_first.Get(), *const second = edge->m_second.Get();
         ZelVizVertexBuffer* const buffer = first ? first->GetVertexBuffer() : nullptr;
         const float* const vertices = buffer ? buffer->GetVertices() : nullptr;
         for (Zel3DBoundingGP* const face : {first, second}) {
@@ -76,8 +79,9 @@ std::vector<std::vector<ZelMathVectorf>> Zel3DEdgeGP::GetOutwards(std::span<cons
             if (isNew) faces.push_back(face);
             for (unsigned int j = 0; j < list.count; ++j)
                 if (const unsigned int vertex = list.Vertex(j); vertex < buffer->GetNumberOfVertices())
-                    corners.push_back({number->second, getPlace(vertices + 3 * size_t(vertex)), &outwards[i][j]});
+                    corners.push_back({number->second, getPlace(vertices + 3 * size_t(vertex)), outward + j});
         }
+        outward += list.count;
     }
     std::ranges::sort(corners, {}, [](const Corner& corner) { return std::tie(corner.face, corner.place); });
 

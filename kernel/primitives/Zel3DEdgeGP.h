@@ -34,9 +34,9 @@ class Zel3DEdgeGP : public ZelGraphicPrimitive {
     // For callers that take float offsets of four bytes.
     void Get(Zel3DBoundingGP** first, Zel3DBoundingGP** second, float** vertices, int** offsets, int* count);
     int GetSize() const; // points
-    // Of each point of these edges away from their solid, between all normals that their faces have there; null where
-    // these aren't known. Each face is read once, however many of the edges it has.
-    static std::vector<std::vector<ZelMathVectorf>> GetOutwards(std::span<const Zel3DEdgeGP* const> edges);
+    // Of each point of these edges, one edge after another: away from their solid, between all normals that their faces
+    // have there; null where these aren't known. Each face is read once, however many of the edges it has.
+    static std::vector<ZelMathVectorf> GetOutwards(std::span<const Zel3DEdgeGP* const> edges);
 
     // Streams don't carry the faces: whoever reads a rep joins them again. E_FAIL, and nothing changes, when the first
     // face doesn't have all the vertices.

@@ -704,11 +704,16 @@ void ZelSurfacicRep::FindOutside()
     for (const ZelGeomGPSet* set = FindFirstGPSet(); set; set = set->GetNext())
         for (int i = 0; i < set->GetCount(); ++i) edges.push_back(dynamic_cast<const Zel3DEdgeGP*>(set->GetGP(i)));
 
-    std::vector<std::vector<ZelMathVectorf>> outwards(edges.size());
-    if (m_geometry.IsSolid()) outwards = Zel3DEdgeGP::GetOutwards(edges);
-    for (size_t i = 0; i < edges.size(); ++i)
-        if (ZelViz3DEdge* const indices = edges[i] ? edges[i]->GetVizEdge() : nullptr)
-            indices->SetOutward(MakeOutward(std::accumulate(outwards[i].begin(), outwards[i].end(), ZelMathVectorf())));
+    const bool isSolid = m_geometry.IsSolid();
+    const std::vector<ZelMathVectorf> outwards =
+        isSolid ? Zel3DEdgeGP::GetOutwards(edges) : std::vector<ZelMathVectorf>();
+    auto outward = outwards.begin();
+    for (const Zel3DEdgeGP* edge : edges) {
+        if (!edge || !edge->GetVizEdge()) continue;
+        const auto end = outward + (isSolid ? edge->GetSize() : 0);
+        edge->GetVizEdge()->SetOutward(MakeOutward(std::accumulate(outward, end, ZelMathVectorf())));
+        outward = end;
+    }
 }
 
 const ZelOutlineBuilder* ZelSurfacicRep::GetOutlineBuilder()

@@ -40,7 +40,7 @@ class Segments {
 public:
     explicit Segments(size_t indexCount) { m_indices.reserve(indexCount); }
 
-    void Add(const Zel3DEdgeGP& edge, const std::vector<ZelMathVectorf>& outwards = {}) // of its points, in a solid
+    void Add(const Zel3DEdgeGP& edge, const ZelMathVectorf* outwards = nullptr) // of its points, in a solid
     {
         ZelVizVertexBuffer* buffer = GetVertexBuffer(edge);
         if (!buffer) return;
@@ -48,7 +48,7 @@ public:
         const auto add = [&](unsigned int i) {
             const float* const point = buffer->GetVertices() + 3 * size_t(list.Vertex(i));
             m_points.insert(m_points.end(), point, point + 3);
-            if (!outwards.empty()) m_outwards.push_back(MakeOutward(outwards[i]));
+            if (outwards) m_outwards.push_back(MakeOutward(outwards[i]));
         };
         bool goesOn = false; // from the last point: dashes do, too
         for (unsigned int i = 0; i + 1 < list.count; ++i) {
@@ -64,10 +64,14 @@ public:
 
     void Add(const std::vector<const Zel3DEdgeGP*>& edges, bool areOfSolid)
     {
-        std::vector<std::vector<ZelMathVectorf>> outwards(edges.size());
+        std::vector<ZelMathVectorf> outwards;
         if (areOfSolid) outwards = Zel3DEdgeGP::GetOutwards(edges);
-        for (size_t i = 0; i < edges.size(); ++i)
-            if (edges[i]) Add(*edges[i], outwards[i]);
+        size_t point = 0;
+        for (const Zel3DEdgeGP* edge : edges) {
+            if (!edge) continue;
+            Add(*edge, areOfSolid ? outwards.data() + point : nullptr);
+            point += size_t(edge->GetSize());
+        }
     }
 
     void Add(const Zel3DLineGP& line)

@@ -513,7 +513,8 @@ TEST_F(PicksInSpace, LeaveOutWhatStandsOnACut)
         look.SetGeometryKind(ZelKindVolume);
         corner->AddGeomFace(faces[i], new ZelGraphicAttributeSet(look));
     }
-    const int between[] = {0, 3};
+    const int upwards[] = {3, 6}, between[] = {0, 3};
+    corner->AddGeomEdge(new Zel3DEdgeGP(faces[0], nullptr, upwards, 2));
     for (int i = 0; i < 10; ++i) // so many are looked at together
         corner->AddGeomEdge(new Zel3DEdgeGP(faces[0], faces[1], between, 2));
     Zel3DRep* const gone[] = {new Zel3DCuboidRep({-5, -5, 0}, {10, 0, 0}, {0, 10, 0}, {0, 0, 5}, ZelColorRed),

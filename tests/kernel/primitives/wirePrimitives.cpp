@@ -93,8 +93,10 @@ TEST(WirePrimitives, EdgesLeadAwayFromAllSidesOfTheirFaces)
                             {0, -1, 0, 0, -1, 0, 0, -1, 0, -1, 0, 0, -1, 0, 0, -1, 0, 0}, 2);
     constexpr int border[] = {0, 3, 6};
     const auto edge = ZelRef<Zel3DEdgeGP>::Take(new Zel3DEdgeGP(top.Get(), sides.Get(), border, 3));
-    const Zel3DEdgeGP* const edges[] = {nullptr, edge.Get()};
-    EXPECT_EQ(Zel3DEdgeGP::GetOutwards(edges)[1], (std::vector<ZelMathVectorf>{{0, -1, 1}, {-1, -1, 1}, {-1, 0, 1}}));
+    const auto ofTop = ZelRef<Zel3DEdgeGP>::Take(new Zel3DEdgeGP(top.Get(), nullptr, border, 2));
+    const Zel3DEdgeGP* const edges[] = {ofTop.Get(), nullptr, edge.Get()};
+    EXPECT_EQ(Zel3DEdgeGP::GetOutwards(edges),
+              (std::vector<ZelMathVectorf>{{0, 0, 1}, {0, 0, 1}, {0, -1, 1}, {-1, -1, 1}, {-1, 0, 1}}));
 }
 
 TEST(WirePrimitives, ArraysHandedOutFollowTheIndices)
