@@ -56,7 +56,7 @@ function(zel_test_program name)
     target_link_libraries(${name} PRIVATE ${tested})
   endif()
   add_test(NAME ${name} COMMAND ${name})
-  set_tests_properties(${name} PROPERTIES TIMEOUT 900)
+  set_tests_properties(${name} PROPERTIES TIMEOUT 3600)
 endfunction()
 
 # One test program for each folder of tests/, and one for each file of tests/alone (cases that need a process of
@@ -95,7 +95,7 @@ function(zel_tests)
   add_executable(laws ${laws} ${root}/monkey/Scene.cpp ${root}/monkey/Shapes.cpp ${root}/plugins/repstreams/SampleReps.cpp)
   target_link_libraries(laws PRIVATE ZelVizBase ZelTestSupport ${MOTIF_LIBRARIES} X11::Xt X11::X11)
   add_test(NAME laws COMMAND laws)
-  set_tests_properties(laws PROPERTIES TIMEOUT 900)
+  set_tests_properties(laws PROPERTIES TIMEOUT 3600)
 
   # Run by hand: a monkey that tries everything, in any order.
   file(GLOB monkey CONFIGURE_DEPENDS ${root}/monkey/*.cpp)

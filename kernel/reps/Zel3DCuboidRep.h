@@ -18,7 +18,7 @@ class Zel3DCuboidRep : public Zel3DRep {
 public:
     explicit Zel3DCuboidRep(const int mask); // draws nothing until it is modified
     Zel3DCuboidRep(const ZelMathPointf& corner, const ZelMathVectorf& vector1, const ZelMathVectorf& vector2,
-                   const ZelMathVectorf& vector3, const int color); // all faces
+                   const ZelMathVectorf& vector3, const int color); // all faces, no edges
 
     void Modify(const ZelMathPointf& corner);
     void Modify(const ZelMathPointf& corner, const ZelMathVectorf& vector1, const ZelMathVectorf& vector2,

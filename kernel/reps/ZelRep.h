@@ -143,7 +143,7 @@ class ZelRep : public ZelBaseUnknown {
     void SetNewId(ZelModelIdentificator& id);
     void* GetControllerId() { return nullptr; }
     void SetControllerId(void*) {}
-    virtual void SetGqmId(unsigned int) {}
+    virtual void SetGqmId(unsigned int) {} // of 3D reps: the number that an application knows them by in scene files
     virtual unsigned int GetGqmId() { return 0; }
     virtual void SetNamingContext(int) {}
     virtual int GetNamingContext() { return 0; }

@@ -1,5 +1,5 @@
-// Scenes as XML documents, for exchange: solids without the pictures on them, the bags around them, and lights. Edges
-// become lines unless the options keep them.
+// Scenes as XML documents, for exchange: surfacic reps without the pictures on them, the bags around them, and lights.
+// Cuboids, cylinders and others have no form there. Edges become lines unless the options keep them.
 #pragma once
 
 #include "kernel/streaming/ZelVizXMLStreamOptions.h"

@@ -182,7 +182,7 @@ class ZelVizViewer : public ZelCommand {
     void SetHLR(const int on); // off: no solids until SetViewMode(ZelViewFaces | ZelViewEdges, 1)
     void SetStereoMode(const int mode, const float value);
     void GetStereoMode(int* mode, float* value) const;
-    void SetTransparencyMode(const int mode);
+    void SetTransparencyMode(const int mode); // 1: one sees the backs of solids through their glass, too
     int GetTransparencyMode() const;
     // 0: off, 1: smooth borders with as many samples a pixel as the settings say; else with so many, up to 16. Views
     // that move have one. GetSupport()->SetNbJitteringSamples takes their number, too.

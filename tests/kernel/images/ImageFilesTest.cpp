@@ -64,7 +64,8 @@ std::string TopDown(const ZelPixelImage& image)
 std::string ReadByAnotherProgram(const std::string& format, const std::string& path)
 {
     std::string pixels;
-    std::FILE* pipe = popen(("gm convert " + format + ":" + path + " -depth 8 RGBA:- 2>/dev/null").c_str(), "r");
+    std::FILE* pipe =
+        popen(("LC_ALL=C gm convert " + format + ":" + path + " -depth 8 RGBA:- 2>/dev/null").c_str(), "r");
     for (int c; pipe && (c = std::getc(pipe)) != EOF;) pixels.push_back(char(c));
     if (pipe) pclose(pipe);
     return pixels;
