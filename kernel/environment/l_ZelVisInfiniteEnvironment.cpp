@@ -193,7 +193,7 @@ l_ZelVisInfiniteEnvironment::View::View(const Zel3DViewpoint& viewpoint)
 
 void l_ZelVisInfiniteEnvironment::View::Impose(Zel3DViewpoint& viewpoint) const
 {
-    const bool isSeen = projection && *projection != viewpoint.GetProjectionType();
+    const bool isSeen = Changes(viewpoint);
     if (isSeen) { // who listens hears of all at once
         viewpoint.BeginModification();
         const int mode = viewpoint.GetClippingMode(); // stays, with its distances
@@ -208,6 +208,11 @@ void l_ZelVisInfiniteEnvironment::View::Impose(Zel3DViewpoint& viewpoint) const
         viewpoint.SetGravityDirection(gravity->direction);
     }
     if (isSeen) viewpoint.EndModification(1);
+}
+
+bool l_ZelVisInfiniteEnvironment::View::Changes(const Zel3DViewpoint& viewpoint) const
+{
+    return projection && *projection != viewpoint.GetProjectionType();
 }
 
 l_ZelVisInfiniteEnvironment::View l_ZelVisInfiniteEnvironment::View::GetSameParts(const Zel3DViewpoint& viewpoint) const
@@ -243,10 +248,12 @@ void l_ZelVisInfiniteEnvironment::Attach(ZelSupport& support, const std::vector<
     GetAttached().push_back(this);
     for (Zel3DViewpoint* const viewpoint : GetMainViewpoints(support)) {
         if (std::ranges::find(borrowed, viewpoint) != borrowed.end()) continue;
-        m_held.push_back({viewpoint, m_view.GetSameParts(*viewpoint), {}});
         // A change of colours, say, leaves the user's view alone.
         const Held* const before = previous && previous->m_view == m_view ? previous->Find(viewpoint) : nullptr;
-        (before ? before->left : m_view).Impose(*viewpoint);
+        const View& view = before ? before->left : m_view;
+        if (view.Changes(*viewpoint)) viewpoint->Arrive();
+        m_held.push_back({viewpoint, m_view.GetSameParts(*viewpoint), {}});
+        view.Impose(*viewpoint);
         viewpoint->SetAddToDialogFlag(1);
         viewpoint->AddRep(&m_planeBag);
         viewpoint->SetAddToDialogFlag(0);
@@ -305,6 +312,7 @@ void l_ZelVisInfiniteEnvironment::LetGo(Zel3DViewpoint& viewpoint, Held& held)
     };
     give(&View::projection);
     give(&View::gravity);
+    if (held.own.Changes(viewpoint)) viewpoint.Arrive();
     std::exchange(held.own, {}).Impose(viewpoint); // who hears of it asks what is still held
     viewpoint.SetAddToDialogFlag(1);
     viewpoint.RemoveRep(&m_planeBag);

@@ -82,6 +82,9 @@ private:
         std::optional<ZelProjectionType> projection;
         std::optional<Gravity> gravity;
         void Impose(Zel3DViewpoint& viewpoint) const;
+        // Whether another projection is seen then, which ends flights. They arrive before anything is noted as held or
+        // let go: viewers that hear of it ask for the user's own view.
+        bool Changes(const Zel3DViewpoint& viewpoint) const;
         View GetSameParts(const Zel3DViewpoint& viewpoint) const; // as the viewpoint has them
         bool operator==(const View&) const = default;
     };

@@ -140,10 +140,10 @@ bool ZelPostScriptFont::ReadMetricsHeader(const std::string& fontPath, OutlineFo
 
 void ZelPostScriptFont::ReportMissingMetrics() const
 {
-    const std::string path = GetPath();
+    const std::string font = GetPath(), path = font.substr(0, font.rfind('.')) + ".afm";
     ZelFontResourceError error(FoAFMFileNotExist);
-    error.SetParameters(1, (path.substr(0, path.rfind('.')) + ".afm").c_str());
-    sSendErrorMessage("ZelFont", &error);
+    error.SetParameters(1, path.c_str());
+    if (FontRegistry* const registry = FontRegistry::Get()) registry->Report(path, error);
 }
 
 void ZelPostScriptFont::Get(int& underlinePosition, int& underlineThickness) const

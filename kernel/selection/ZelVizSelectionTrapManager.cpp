@@ -70,7 +70,8 @@ void ZelVizSelectionTrapManager::TerminateTrap(bool isCompleted)
     EraseTrap();
     ZelVizSelectionTrapDefinitionEvent event(int(m_points.size()), reinterpret_cast<const float*>(m_points.data()));
     Reset(); // first: the event may lead to the next trap
-    if (isCompleted) DispatchCallbacks(TRAP_COMPLETED(), &event, nullptr);
+    // Without points it was given up before, with the button held.
+    if (isCompleted && event.GetNbControlPoints() > 0) DispatchCallbacks(TRAP_COMPLETED(), &event, nullptr);
 }
 
 void ZelVizSelectionTrapManager::Reset()

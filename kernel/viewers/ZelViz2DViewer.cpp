@@ -71,10 +71,12 @@ void ZelViz2DViewer::SetMainViewpoint(ZelViewpoint* viewpoint)
 {
     const auto alive = ZelRef<ZelVizViewer>::Share(this); // and the viewpoint, whatever callbacks end
     const auto viewpointAlive = ZelRef<ZelViewpoint>::Share(viewpoint);
-    const bool isOther = viewpoint && viewpoint != _mainViewpoint && !viewpoint->Is3D();
-    if (isOther) FollowMotion(*viewpoint);
+    if (viewpoint && viewpoint != _mainViewpoint && !viewpoint->Is3D()) {
+        FollowMotion(*viewpoint);
+        AbortAllAnimations(1);   // those of other windows go on
+        SaveNewView(*viewpoint); // it may have moved while another one was in use, and listeners may move it now
+    }
     ZelVizViewer::SetMainViewpoint(viewpoint);
-    if (isOther) SaveNewView(*viewpoint); // it may have moved while another one was in use
 }
 
 void ZelViz2DViewer::RestoreLastMainViewpoint()

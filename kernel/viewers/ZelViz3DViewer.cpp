@@ -126,10 +126,11 @@ void ZelViz3DViewer::SetMainViewpoint(ZelViewpoint* viewpoint)
     if (viewpoint) {
         StopViewpointManipulation(); // it was chosen for the one before
         FollowMotion(*viewpoint);
+        AbortAllAnimations(1);   // those of other windows go on
+        SaveNewView(*viewpoint); // it may have moved while another one was in use, and listeners may move it now
     }
     ZelVizViewer::SetMainViewpoint(viewpoint);
-    if (viewpoint) SaveNewView(*viewpoint); // it may have moved while another one was in use
-    if (viewpoint && viewpoint->Is3D()) {   // they follow the new one
+    if (viewpoint && viewpoint->Is3D()) { // they follow the new one
         if (_axis) _axis = std::make_unique<ViewerAxis>(*this, _isAxisPickable), WaitForClicksOnAxis();
         if (_scaleText) _scaleText = std::make_unique<ViewerScaleText>(*this);
         if (_scalePlane) _scalePlane->Update();

@@ -59,7 +59,7 @@ void ZelVizViewer::SaveViewpoint() { SaveInHistory(GetBrowsedViewpoint()); }
 
 void ZelVizViewer::SaveNewView(ZelViewpoint& viewpoint)
 {
-    if (!viewpoint.IsAnimated() && IsNewInHistory(viewpoint)) SaveInHistory(viewpoint);
+    if (!viewpoint.IsAnimated() && !viewpoint.IsOnItsWay() && IsNewInHistory(viewpoint)) SaveInHistory(viewpoint);
 }
 
 void ZelVizViewer::SaveInHistory(ZelViewpoint& viewpoint)

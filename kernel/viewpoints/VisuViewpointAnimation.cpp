@@ -8,8 +8,7 @@
 using namespace zel;
 
 VisuViewpointAnimation::VisuViewpointAnimation(float duration, ZelViewpoint* viewpoint, bool hasTarget)
-    : ZelVisuAnimation(duration, 0, 1, 0), m_viewpoint(ZelRef<ZelViewpoint>::Share(viewpoint)), m_hasTarget(hasTarget),
-      m_movingViewer(viewpoint ? viewpoint->GetVizViewer() : nullptr)
+    : ZelVisuAnimation(duration, 0, 1, 0), m_viewpoint(ZelRef<ZelViewpoint>::Share(viewpoint)), m_hasTarget(hasTarget)
 {
     if (m_viewpoint) m_viewpoint->StartAnimation(nullptr);
 }
@@ -18,8 +17,7 @@ VisuViewpointAnimation::~VisuViewpointAnimation()
 {
     if (!m_viewpoint) return;
     if (m_viewpoint->m_journey == this) m_viewpoint->m_journey = nullptr;
-    // A viewpoint that has left its viewer has stopped there already.
-    if (m_movingViewer && m_movingViewer == m_viewpoint->GetVizViewer()) m_viewpoint->StopAnimation(nullptr);
+    m_viewpoint->StopAnimation(nullptr);
 }
 
 void VisuViewpointAnimation::GoToStep()

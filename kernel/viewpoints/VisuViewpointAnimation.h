@@ -4,7 +4,6 @@
 #include "platform/framework/ZelRef.h"
 
 class ZelViewpoint;
-class ZelVizViewer;
 
 namespace zel {
 // The motion of a viewpoint to another view: a viewer draws faster while it runs, and its listeners hear of each step
@@ -24,7 +23,6 @@ protected:
 private:
     const ZelRef<ZelViewpoint> m_viewpoint;
     const bool m_hasTarget;
-    const ZelVizViewer* m_movingViewer; // whose motion was started, and must be stopped
     bool m_isStepping = false, m_hasArrived = false;
 };
 }

@@ -275,12 +275,14 @@ void ZelViewpoint::SetViewport(ZelViewport* viewport) { m_viewport = ZelRef<ZelV
 
 void ZelViewpoint::SetViewer(ZelVizViewer* viewer)
 {
-    if (m_animations > 0 && viewer != GetVizViewer()) {
+    const bool isOther = viewer != GetVizViewer();
+    if (m_animations > 0 && isOther) {
         m_animations = 1; // the viewer that it leaves would stay in motion for ever
         StopAnimation(nullptr);
     }
     m_viewer = viewer ? viewer->GetLink() : nullptr;
     m_stretchRectangle = {};
+    if (m_journey && isOther) StartAnimation(nullptr); // the flight goes on
 }
 
 void ZelViewpoint::SetStretchRectangle(const Rectangle& rectangle)

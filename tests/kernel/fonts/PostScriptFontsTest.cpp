@@ -303,6 +303,17 @@ TEST_F(PostScriptFonts, ADamagedCharacterIsNamed)
     EXPECT_NE(testing::internal::GetCapturedStderr().find("Small.pfa Type 1 font, b Char"), std::string::npos);
 }
 
+TEST_F(PostScriptFonts, AMissingMetricsFileIsToldOnce)
+{
+    m_folder.Write("PostScript/Small.pfa", MakeType1());
+    ZelFont::sResetEnvironment();
+    for (const bool isTold : {true, false}) { // each text asks for its font
+        testing::internal::CaptureStderr();
+        EXPECT_EQ(GetFont("Small.pfa"), nullptr);
+        EXPECT_EQ(testing::internal::GetCapturedStderr().find("Small.afm") != std::string::npos, isTold);
+    }
+}
+
 TEST_F(PostScriptFonts, DamagedFilesAreRefusedOrDrawn)
 {
     m_folder.Write("PostScript/Uni.cmap", MakeMap("UniSmall-H", 3, "1 begincidrange\n<0061> <0069> 1\nendcidrange\n"));

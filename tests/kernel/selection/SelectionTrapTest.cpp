@@ -206,6 +206,18 @@ TEST_F(SelectionTraps, APolygonStaysInItsPaneAndEndsWithIt)
     EXPECT_EQ(TakePoints(), "");
 }
 
+TEST_F(SelectionTraps, TellNothingOnceTheyAreGivenUp)
+{
+    for (const unsigned int style : {Trap::Rectangular, Trap::FreeHand}) {
+        const auto trap = ZelRef<Trap>::Take(Make(style));
+        Press(*trap, 10, 10);
+        trap->Manipulate(pointer.At(50, 50));
+        trap->TerminateTrap(false);
+        trap->EndManipulate(pointer.At(50, 50)); // the button has been held
+        EXPECT_EQ(TakePoints(), "") << style;
+    }
+}
+
 TEST_F(SelectionTraps, EndWithTheirViewerOrInsideTheirEvent)
 {
     Trap* const released = Make(Trap::Rectangular);

@@ -26,6 +26,7 @@
 
 #include <functional>
 #include <string>
+#include <tuple>
 #include <vector>
 
 #include "tests/support/User.h" // X after the others: it defines common words
@@ -900,6 +901,34 @@ TEST_F(Navigation, KeepsTheVerticalThroughWalks)
         EXPECT_EQ(viewer->GetVertical(), other);
         EXPECT_EQ(Camera().GetGravityDirection(), other);
     }
+}
+
+// At rest and in the midst of a drag.
+TEST_F(Navigation, GoesWhereArrowsPoint)
+{
+    constexpr std::tuple<KeySym, float, float> arrows[] = {
+        {XK_Left, -1, 0}, {XK_Right, 1, 0}, {XK_Up, 0, -1}, {XK_Down, 0, 1}};
+    const auto strike = [&](unsigned int modifiers = 0) {
+        for (const auto& [key, x, y] : arrows) {
+            const ZelMathPointf front =
+                Camera().GetTarget() - 0.2f * Camera().GetFocus() * Camera().GetSightDirection();
+            const ZelMathPoint2Df before = GetPixel(front);
+            user.Strike(key, modifiers);
+            const ZelMathPoint2Df after = GetPixel(front);
+            EXPECT_GT((after.x - before.x) * x + (after.y - before.y) * y, 1) << key << ' ' << modifiers;
+        }
+    };
+    strike(ControlMask);
+    strike(ShiftMask);
+    user.MoveTo(100, 75);
+    user.Press(2);
+    user.MoveTo(110, 75);
+    strike();
+    user.Press(1);
+    user.MoveTo(120, 75);
+    strike();
+    user.Release(1);
+    user.Release(2);
 }
 
 TEST_F(Navigation, MovesDrawings)

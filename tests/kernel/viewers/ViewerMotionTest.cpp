@@ -12,6 +12,7 @@
 #include "kernel/viewers/ZelVizCameraToolkit.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "kernel/viewpoints/ZelVisu2DViewpointAnimation.h"
 #include "kernel/viewpoints/ZelVisuAnimation.h"
 #include "kernel/viewpoints/ZelViz3DCamera.h"
 #include "platform/commands/ZelApplication.h"
@@ -505,6 +506,17 @@ TEST_F(ViewerMotion, LeadsBackToWhereTheDrawingInUseWas)
     viewer->DisplayPreviousViewpoint();
     EXPECT_EQ(own.GetZoom(), 30);
 
+    const auto goal = ZelRef<Zel2DViewpoint>::Take(other.Clone());
+    goal->SetZoom(50);
+    auto* const flight = new ZelVisu2DViewpointAnimation(1, &other, goal.Get());
+    viewer->AddAnimation(ZelRef<ZelVisuAnimationWeakRef>::Take(flight->GetWeakRef()).Get());
+    const ZelSubscription fitting = ZelSubscribe(
+        viewer.Get(), viewer.Get(), ZelVizViewer::VIEWER_MAINVIEWPOINT_CHANGED(),
+        [&](const char*, void*, ZelNotification*, void*, ZelCallback) { other.SetZoom(60); }, nullptr);
+    viewer->SetMainViewpoint(&other);
+    viewer->DisplayPreviousViewpoint();
+    EXPECT_EQ(other.GetZoom(), 50) << "as it was chosen, before the application fitted it";
+
     viewer->RemoveViewpoint(&other);
     other.Release();
     for (const float zoom : {2.f, 3.f}) own.SetZoom(zoom);
@@ -596,15 +608,28 @@ TEST_F(ViewerMotion, BeginsHistoriesWithWhatHasBeenSeen)
     unplaced.Release();
     viewer->SetMainViewpoint(&sheet);
 
+    const ZelMathPoint2Df start = sheet.GetOrigin();
     const auto goal = ZelRef<Zel2DViewpoint>::Take(sheet.Clone());
     goal->SetOrigin({0, 0});
-    viewer->AnimateViewpoint(*goal);
+    auto* const flight = new ZelVisu2DViewpointAnimation(100, &sheet, goal.Get());
+    viewer->AddAnimation(ZelRef<ZelVisuAnimationWeakRef>::Take(flight->GetWeakRef()).Get());
+    const auto flyOn = [&] {
+        const ZelMathPoint2Df here = sheet.GetOrigin();
+        EXPECT_TRUE(desktop.RunUntil([&] { return sheet.GetOrigin() != here; }));
+        EXPECT_TRUE(sheet.IsOnItsWay() && sheet.IsAnimated()) << "another window only looks on";
+    };
+    flyOn();
     sheet.AddRef();
     beside->AddViewpoint(&sheet, ZelForegroundPlacement);
     beside->SetMainViewpoint(&sheet);
-    EXPECT_TRUE(sheet.IsOnItsWay()) << "another window only looks on";
+    flyOn();
     beside->RemoveViewpoint(&sheet);
     sheet.Release();
+    flyOn();
+    sheet.Arrive();
+    EXPECT_FALSE(sheet.IsAnimated());
+    viewer->DisplayPreviousViewpoint();
+    EXPECT_EQ(sheet.GetOrigin(), start) << "nobody has asked for what lies on the way";
     sheet.RemoveRep(&drawing);
     viewer->RemoveViewpoint(&sheet);
     sheet.Release();

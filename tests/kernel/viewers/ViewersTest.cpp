@@ -29,6 +29,7 @@
 #include "kernel/viewers/ZelViz3DViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "kernel/viewpoints/ZelVisu3DViewpointAnimation.h"
 #include "platform/commands/ZelCleaner.h"
 
 #include <algorithm>
@@ -636,6 +637,16 @@ TEST_F(Viewers, KeepTheKindOfViewThatWasAskedForInTheirHistory)
             viewer->DisplayNextViewpoint(); // which was chosen in the surroundings
             EXPECT_EQ(view.GetOrigin().x, 2);
             EXPECT_TRUE(GetKind(view) == own);
+            for (const char* const others : {surroundings, "None"}) { // another kind ends flights
+                const auto goal = ZelRef<Zel3DViewpoint>::Take(view.Clone());
+                goal->SetOrigin({3, 0, 0});
+                viewer->AnimateViewpoint(*goal);
+                viewer->SetInfiniteEnvironment(others);
+            }
+            EXPECT_TRUE(GetKind(view) == own);
+            viewer->DisplayPreviousViewpoint();
+            EXPECT_EQ(view.GetOrigin().x, 2);
+            EXPECT_TRUE(GetKind(view) == own);
         }
 }
 
@@ -796,6 +807,18 @@ TEST_F(Viewers, BrowseTheViewThatIsInUse)
     viewer->SetMainViewpoint(&first);
     viewer->DisplayPreviousViewpoint();
     EXPECT_EQ(first.GetOrigin().x, 10) << "each has pages of its own";
+
+    const auto goal = ZelRef<Zel3DViewpoint>::Take(camera->Clone());
+    goal->SetOrigin({4, 0, 0});
+    auto* const flight = new ZelVisu3DViewpointAnimation(1, camera, goal.Get());
+    viewer->AddAnimation(ZelRef<ZelVisuAnimationWeakRef>::Take(flight->GetWeakRef()).Get());
+    const auto fitting =
+        ZelRef<Reaction>::Take(new Reaction(viewer.Get(), ZelVizViewer::VIEWER_MAINVIEWPOINT_CHANGED(), [&] {
+            camera->SetOrigin({5, 0, 0});
+        }));
+    viewer->SetMainViewpoint(camera);
+    viewer->DisplayPreviousViewpoint();
+    EXPECT_EQ(camera->GetOrigin().x, 4) << "as it was chosen, before the application fitted it";
 }
 
 TEST_F(Viewers, DimTheLightForDrawingsAndPutItBack)
