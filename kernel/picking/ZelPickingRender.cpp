@@ -9,14 +9,17 @@
 #include "kernel/picking/ZelPickingNormalRender.h"
 #include "kernel/render/WalkVolume.h"
 #include "kernel/render/ZelDisplayList.h"
+#include "kernel/reps/RepDrawing.h"
 #include "kernel/reps/ZelRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/reps/ZelVizVertexBufferRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel2DViewport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewport.h"
+#include "platform/threads/ZelMutex.h"
 
 #include <algorithm>
 #include <cfloat>
@@ -143,6 +146,7 @@ int ZelPickingRender::EndDrawRepresentation(ZelRep& rep, void*& cookie)
 {
     const int result = ZelRepRender::EndDrawRepresentation(rep, cookie);
     if (rep.GetInheritanceMode() & ZelInheritPickPriority) --m_boost;
+    if (m_edgesOfSolid.rep) m_edgesOfSolid = {}; // it may end now
     if (rep.GetRepPickMode(0xFF) && !m_viewModes.empty()) {
         m_viewMode = (m_viewMode & ~unsigned(ZelViewRepBits)) | (m_viewModes.back() & ZelViewRepBits);
         m_viewModes.pop_back();
@@ -276,9 +280,16 @@ void ZelPickingRender::Enter(const ZelGraphicAttributeSet& set, const ZelRep& re
     m_mayShowInside = m_seen.HasSurfaces() && m_support->ViewMode(ZelViewFaces) && !m_lightingDisabled;
     m_hidesBacks = m_mayHoldEye = false;
     m_isVolume = set.GetGeometryKind() == ZelKindVolume;
-    if (!m_isVolume && !m_seen.IsWhole() && rep.IsAKindOf(ZelSurfacicRep::MetaObject())) { // its faces tell
-        const ZelGraphicAttributeSet* const face = static_cast<const ZelSurfacicRep&>(rep).FindFaceAttribut(0);
-        m_isVolume = face && face->GetGeometryKind() == ZelKindVolume;
+    m_hasWindow = false;
+    if (m_seen.IsWhole()) return;
+    m_edgesOfSolid = {};
+    if (auto* const solid = dynamic_cast<ZelSurfacicRep*>(const_cast<ZelRep*>(&rep))) {
+        const std::scoped_lock lock(RepDrawing::GetLock(rep)); // it notes whether it has a window
+        m_isVolume = solid->IsSolid();
+        m_hasWindow = solid->HasWindow();
+        m_edgesOfSolid.rep = solid;
+    } else if (const auto* const light = dynamic_cast<const ZelVizVertexBufferRep*>(&rep)) {
+        m_hasWindow = light->HasWindow();
     }
 }
 

@@ -11,12 +11,13 @@
 #include "platform/mathematics/ZelMathVector2D.h"
 
 #include <queue>
-#include <span>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
 class ZelMathPlane;
 class ZelPickPathList;
+class ZelSurfacicRep;
 namespace zel {
 struct ScreenBox;
 }
@@ -95,7 +96,6 @@ class ZelPickingRender : public ZelRepRender {
     // --- Primitives ---
     void Draw3DIndexedLine(Zel3DIndexedLineGP& line) override;
     void Draw3DEdge(Zel3DEdgeGP& edge) override;
-    void Draw3DEdges(Zel3DEdgeGP** edges, int count, int first) override;
     void Draw3DFace(Zel3DFaceGP& face) override;
     void DrawSurface(Zel3DBoundingGP& surface) override;
     void DrawDynamicGP(ZelDynamicGP& primitive) override;
@@ -222,11 +222,12 @@ private:
     };
 
     struct EdgesOfSolid {
-        std::span<const Zel3DEdgeGP* const> edges;
-        size_t current = 0, pointsBefore = 0; // the edge, and the points of those before it
+        const ZelSurfacicRep* rep = nullptr;  // null: each edge is looked at alone
+        const Zel3DEdgeGP* current = nullptr; // that is being picked
         int asked = 0;
-        std::vector<ZelMathVectorf> outwards;       // of all, once many have asked
-        std::vector<ZelMathVectorf> FindOutwards(); // of the current one
+        std::vector<ZelMathVectorf> outwards;                  // of all, once many have asked
+        std::unordered_map<const Zel3DEdgeGP*, size_t> places; // of each edge there
+        std::vector<ZelMathVectorf> FindOutwards();            // of the current one
     };
 
     int FindSheet(ZelViewpoint& viewpoint);
@@ -279,7 +280,7 @@ private:
         int number;
     };
     std::vector<Sheet> m_sheets; // of all viewpoints so far
-    EdgesOfSolid m_edgesOfSolid; // that are being picked among cuts
+    EdgesOfSolid m_edgesOfSolid; // of the rep that is tested, among cuts
     bool m_stopAfterFirst = false, m_zoneForFaces = false, m_givesNormals = false;
     const float* m_cornerNormals[3] = {}; // of the triangle that is tested
     struct {
@@ -300,6 +301,7 @@ private:
     bool m_hidesBacks = false;    // that rep, which isn't cut
     bool m_mayHoldEye = false;    // the same
     bool m_isVolume = false;      // that rep, cut or not
+    bool m_hasWindow = false;     // one sees into that rep, among cuts
     std::vector<Crossing> m_crossings;
     const float* m_outward = nullptr; // of the triangle that is tested, where it knows
     zel::VisibleSpace m_box;          // of the support, in its main viewpoint

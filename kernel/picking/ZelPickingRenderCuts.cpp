@@ -192,8 +192,9 @@ ZelPickingRender::Margin ZelPickingRender::GetMargin(const ZelMathPointf* points
         const auto along = [&](float x, float y, float z) { return m_edgeOutward * (back * ZelMathVectorf(x, y, z)); };
         return {slack, -4 * slack * ZelMathDirectionf(along(1, 0, 0), along(0, 1, 0), along(0, 0, 1))}; // a normal
     }
-    const bool isOfSolid =
-        m_isVolume || m_currentAttribute.GetGeometryKind() == ZelKindVolume; // faces may look otherwise
+    // Faces of solids may come as lines, and where one sees into them as those of a skin.
+    const ZelGeometryKind kind = m_currentAttribute.GetGeometryKind();
+    const bool isOfSolid = kind == ZelKindVolume || (m_isVolume && (kind != ZelKindSkin || m_hasWindow));
     if (count < 3 || !isOfSolid) return {slack, {}};
     const ZelMathVectorf outward = m_outward ? ZelMathVectorf(m_outward[0], m_outward[1], m_outward[2])
                                              : (points[1] - points[0]) ^ (points[2] - points[0]);

@@ -9,6 +9,7 @@
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
 #include "kernel/render/DynamicPrimitives.h"
 #include "kernel/render/WalkVolume.h"
+#include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/vertexbuffers/LinePoints.h"
 #include "kernel/vertexbuffers/ZelViz3DEdge.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
@@ -357,11 +358,18 @@ void ZelPickingRender::Draw3DIndexedLine(Zel3DIndexedLineGP& line)
 // Clicks ask for few edges, but rectangles perhaps for all: these are looked at together.
 std::vector<ZelMathVectorf> ZelPickingRender::EdgesOfSolid::FindOutwards()
 {
-    constexpr int few = 8;
-    if (++asked <= few) return Zel3DEdgeGP::GetOutwards(edges.subspan(current, 1));
-    if (outwards.empty()) outwards = Zel3DEdgeGP::GetOutwards(edges);
-    const auto first = outwards.begin() + ptrdiff_t(pointsBefore);
-    return {first, first + edges[current]->GetSize()};
+    constexpr int few = 64;
+    if (++asked > few && rep && outwards.empty()) {
+        const std::vector<const Zel3DEdgeGP*> edges = rep->FindEdges();
+        outwards = Zel3DEdgeGP::GetOutwards(edges);
+        size_t place = 0;
+        for (const Zel3DEdgeGP* edge : edges)
+            if (edge) places[edge] = std::exchange(place, place + size_t(edge->GetSize()));
+    }
+    const auto known = places.find(current);
+    if (known == places.end()) return Zel3DEdgeGP::GetOutwards({&current, 1});
+    const auto first = outwards.begin() + ptrdiff_t(known->second);
+    return {first, first + current->GetSize()};
 }
 
 void ZelPickingRender::DrawZelViz3DEdge(ZelViz3DEdge* edge)
@@ -386,7 +394,7 @@ void ZelPickingRender::DrawZelViz3DEdge(ZelViz3DEdge* edge)
         const unsigned int first = indices.Vertex(size_t(a)), last = indices.Vertex(size_t(b));
         if (first >= vertexCount || last >= vertexCount) return 0;
         const float *const from = vertices + 3 * size_t(first), *const to = vertices + 3 * size_t(last);
-        if (!m_edgesOfSolid.edges.empty()) findOutward(from, to, a, b);
+        if (m_edgesOfSolid.current) findOutward(from, to, a, b);
         return PickLine3D(from, to, edgeDimension, nullptr, 0);
     });
     m_isEdge = false;
@@ -405,26 +413,12 @@ void ZelPickingRender::DrawZelViz3DMarker(ZelViz3DMarker* marker)
 
 void ZelPickingRender::Draw3DEdge(Zel3DEdgeGP& edge)
 {
-    const Zel3DEdgeGP* const alone[] = {&edge};
-    const bool isAlone = m_edgesOfSolid.edges.empty();
-    if (isAlone && m_isVolume && !m_seen.IsWhole()) m_edgesOfSolid.edges = alone;
+    if (m_isVolume && !m_seen.IsWhole()) m_edgesOfSolid.current = &edge;
     Zel3DBoundingGP* const face = edge.GetFirstFace();
     ZelVizVertexBuffer* const previous = SetCurrentVertexBuffer(face ? face->GetVertexBuffer() : nullptr);
     DrawZelViz3DEdge(edge.GetVizEdge());
     SetCurrentVertexBuffer(previous);
-    if (isAlone) m_edgesOfSolid = {};
-}
-
-void ZelPickingRender::Draw3DEdges(Zel3DEdgeGP** edges, int count, int first)
-{
-    if (m_isVolume && !m_seen.IsWhole()) m_edgesOfSolid.edges = {edges, size_t(count)};
-    for (int i = 0; i < count; ++i) {
-        if (!edges[i]) continue;
-        m_edgesOfSolid.current = size_t(i);
-        if (IsDrawable(first + i)) Draw3DEdge(*edges[i]);
-        m_edgesOfSolid.pointsBefore += size_t(edges[i]->GetSize());
-    }
-    m_edgesOfSolid = {};
+    m_edgesOfSolid.current = nullptr;
 }
 
 // --- Faces ---

@@ -98,9 +98,10 @@ std::vector<ZelMathVectorf> Zel3DEdgeGP::GetOutwards(std::span<const Zel3DEdgeGP
             for (auto corner = begin; corner != end; ++corner) add(*corner, flat);
             continue;
         }
+        const float low = begin->place[0], high = std::prev(end)->place[0]; // beside few edges lie most vertices
         const auto look = [&](unsigned int offset) {
             const float* const normal = mesh.GetNormal(offset);
-            if (!normal) return;
+            if (!normal || mesh.GetVertices()[offset] < low || mesh.GetVertices()[offset] > high) return;
             for (const Corner& corner :
                  std::ranges::equal_range(begin, end, getPlace(mesh.GetVertices() + offset), {}, &Corner::place))
                 add(corner, normal);

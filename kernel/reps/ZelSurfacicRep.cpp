@@ -697,13 +697,18 @@ void ZelSurfacicRep::UpdateTexturesAs(const ZelSurfacicRep& original, ZelMapping
     if (stripped && !m_geometry.vertexBuffer) StripGeometry();
 }
 
-void ZelSurfacicRep::FindOutside()
+std::vector<const Zel3DEdgeGP*> ZelSurfacicRep::FindEdges() const
 {
-    const std::scoped_lock lock(RepDrawing::GetLock(*this));
     std::vector<const Zel3DEdgeGP*> edges(m_geometry.edges.begin(), m_geometry.edges.end());
     for (const ZelGeomGPSet* set = FindFirstGPSet(); set; set = set->GetNext())
         for (int i = 0; i < set->GetCount(); ++i) edges.push_back(dynamic_cast<const Zel3DEdgeGP*>(set->GetGP(i)));
+    return edges;
+}
 
+void ZelSurfacicRep::FindOutside()
+{
+    const std::scoped_lock lock(RepDrawing::GetLock(*this));
+    const std::vector<const Zel3DEdgeGP*> edges = FindEdges();
     const bool isSolid = m_geometry.IsSolid();
     const std::vector<ZelMathVectorf> outwards =
         isSolid ? Zel3DEdgeGP::GetOutwards(edges) : std::vector<ZelMathVectorf>();
@@ -726,7 +731,7 @@ const ZelOutlineBuilder* ZelSurfacicRep::GetOutlineBuilder()
             if (face.face) faces.push_back(face.face.Get());
         DropOutdatedCopies();
         MarkCopied();
-        merged.outlineBuilder = std::make_unique<ZelOutlineBuilder>(faces, m_geometry.edges);
+        merged.outlineBuilder.reset(new ZelOutlineBuilder(faces, m_geometry.edges, {}, IsSolid()));
     }
     return merged.outlineBuilder.get();
 }

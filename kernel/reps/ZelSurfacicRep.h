@@ -59,6 +59,7 @@ class ZelSurfacicRep : public Zel3DGeomRep {
     virtual HRESULT SetGeomGPSet(ZelGeomGPSet* head); // the caller owns the sets that were there
     virtual ZelGeomGPSet* GetGeomGPSet();
     const ZelGeomGPSet* FindFirstGPSet() const { return m_geometry.gpSets.get(); }
+    std::vector<const Zel3DEdgeGP*> FindEdges() const; // also those in sets; null for what else is there
 
     int NumberOfLODs() const override;
     Zel3DFaceGP* LODFace(const int index) const override;
@@ -112,6 +113,7 @@ class ZelSurfacicRep : public Zel3DGeomRep {
     // Drawn for a path that names the arrow. Takes it over and destroys the one before.
     static void setArrowGP(ZelGraphicPrimitive* arrow);
 
+    bool IsSolid() const { return m_geometry.IsSolid(); }
     ZelGraphicAttributeSet* DominantAttribute() const; // of the faces; null without one
     bool HasWindow();                                  // one sees into it through a transparent face
     void FindOutside();                                // for single edges, where cuts may go along them

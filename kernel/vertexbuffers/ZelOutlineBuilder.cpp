@@ -40,7 +40,8 @@ bool ZelOutlineBuilder::Eye::SeesTheSame(const Eye& other) const
 
 ZelOutlineBuilder::ZelOutlineBuilder(const std::vector<Zel3DBoundingGP*>& surfaces,
                                      const std::vector<Zel3DEdgeGP*>& drawnEdges,
-                                     const std::vector<std::vector<float>>& drawnRings)
+                                     const std::vector<std::vector<float>>& drawnRings, bool areOfSolid)
+    : m_isClosed(areOfSolid)
 {
     // Where faces were tessellated apart, their common border may differ by a few steps of rounding.
     float largest = 0;
@@ -67,7 +68,7 @@ ZelOutlineBuilder::ZelOutlineBuilder(const std::vector<Zel3DBoundingGP*>& surfac
         const auto find = [&](unsigned int offset) { return points.Find(mesh.Point(offset)); };
         m_surfaces.push_back({int(m_triangles.size()), surface});
         mesh.ForEachTriangle([&](unsigned int a, unsigned int b, unsigned int c) {
-            AddTriangle({find(a), find(b), find(c)}, points.GetPoints(), tolerance);
+            AddTriangle({find(a), find(b), find(c)}, points.GetPoints(), tolerance, mesh.GetNormal(a));
         });
     }
     std::vector<uint64_t> drawn;
@@ -99,7 +100,7 @@ ZelOutlineBuilder::ZelOutlineBuilder(const std::vector<Zel3DBoundingGP*>& surfac
 }
 
 void ZelOutlineBuilder::AddTriangle(const std::array<int, 3>& corners, const std::vector<ZelMathPoint>& points,
-                                    double tolerance)
+                                    double tolerance, const float* outward)
 {
     // One with two equal corners joins parts of a strip; its neighbours meet without it.
     if (corners[0] == corners[1] || corners[1] == corners[2] || corners[2] == corners[0]) return;
@@ -108,7 +109,8 @@ void ZelOutlineBuilder::AddTriangle(const std::array<int, 3>& corners, const std
     const double length = normal.Norm(), longest = std::max({a.DistanceTo(b), b.DistanceTo(c), c.DistanceTo(a)});
     const int triangle = int(m_triangles.size());
     const bool isFlat = length <= tolerance * longest;
-    m_triangles.push_back({isFlat ? ZelMathVectorf() : ZelMathVectorf(normal / length), corners});
+    const bool looksInwards = outward && normal * ZelMathVector(outward[0], outward[1], outward[2]) < 0;
+    m_triangles.push_back({isFlat ? ZelMathVectorf() : ZelMathVectorf(normal / length), corners[0], looksInwards});
     for (int i = 0; i < 3; ++i) {
         const auto [first, second] = std::minmax(corners[i], corners[(i + 1) % 3]);
         m_edges.push_back({{first, second}, {triangle, -1}});
@@ -137,7 +139,7 @@ void ZelOutlineBuilder::PairTriangles()
         return b >= 0 && (a == b || SameDirection(m_triangles[a].normal, m_triangles[b].normal));
     });
     m_edges.shrink_to_fit();
-    m_isClosed = std::ranges::none_of(m_edges, [](const Edge& edge) { return edge.triangles[1] < 0; });
+    m_isClosed = m_isClosed && std::ranges::none_of(m_edges, [](const Edge& edge) { return edge.triangles[1] < 0; });
 }
 
 // A triangle without height only fills the gap between others: it counts as a part of the one along its longest side.
@@ -183,7 +185,7 @@ ZelOutlineBuilder::Outline ZelOutlineBuilder::ComputeOutlines(const Eye& eye, bo
 {
     // What is seen edge-on faces away.
     const auto isFacing = [&](const Triangle& triangle) {
-        const ZelMathVectorf sight = eye.perspective ? m_points[triangle.points[0]] - eye.position : eye.sight;
+        const ZelMathVectorf sight = eye.perspective ? m_points[triangle.point] - eye.position : eye.sight;
         return sight * triangle.normal < -Tolerance * sight.Norm();
     };
     std::vector<char> facing(m_triangles.size());
@@ -254,11 +256,17 @@ ZelOutlineBuilder::Outline ZelOutlineBuilder::Chain(const std::vector<const Edge
             for (const int point : {from->point, to->point})
                 outline.points.insert(outline.points.end(), m_points[point].Data(), m_points[point].Data() + 3);
             outline.owners.insert(outline.owners.end(), {GetOwner(a), GetOwner(b)});
-            if (m_isClosed) outline.outwards.push_back(MakeOutward(m_triangles[a].normal + m_triangles[b].normal));
+            if (m_isClosed) outline.outwards.push_back(MakeOutward(GetOutward(a) + GetOutward(b)));
             from = to;
         }
     }
     return outline;
+}
+
+ZelMathVectorf ZelOutlineBuilder::GetOutward(int triangle) const
+{
+    const Triangle& found = m_triangles[triangle];
+    return found.looksInwards ? -found.normal : found.normal;
 }
 
 const void* ZelOutlineBuilder::GetOwner(int triangle) const

@@ -34,13 +34,13 @@ public:
         int GetCount() const { return int(owners.size() / 2); }
         std::vector<float> points;          // two for each segment
         std::vector<const void*> owners;    // the surfaces on both sides of each segment; null: none
-        std::vector<zel::Outward> outwards; // of each segment; none when the surfaces aren't closed
+        std::vector<zel::Outward> outwards; // of each segment; none when they don't enclose a solid
     };
 
     // Edges and closed lines that are drawn anyway, with points of the surfaces.
     explicit ZelOutlineBuilder(const std::vector<Zel3DBoundingGP*>& surfaces,
                                const std::vector<Zel3DEdgeGP*>& drawnEdges = {},
-                               const std::vector<std::vector<float>>& drawnRings = {});
+                               const std::vector<std::vector<float>>& drawnRings = {}, bool areOfSolid = true);
     Outline ComputeOutlines(const Eye& eye, bool alsoDrawnEdges = true) const;
     // The same as one line, which stays for the next frame until another eye asks. Null: there is no outline.
     std::shared_ptr<Zel3DLineGP> GetLine(const Eye& eye, bool alsoDrawnEdges) const;
@@ -48,7 +48,8 @@ public:
 private:
     struct Triangle {
         ZelMathVectorf normal; // unit, or null for one without height
-        std::array<int, 3> points;
+        int point;             // a corner
+        bool looksInwards;     // as in mirrored copies that have kept their triangles
     };
     struct Edge {
         int points[2], triangles[2]; // -1: no second triangle
@@ -58,16 +59,18 @@ private:
         int firstTriangle;
         const void* owner;
     };
-    void AddTriangle(const std::array<int, 3>& corners, const std::vector<ZelMathPoint>& points, double tolerance);
+    void AddTriangle(const std::array<int, 3>& corners, const std::vector<ZelMathPoint>& points, double tolerance,
+                     const float* outward);
     void PairTriangles();
     void JoinFlatTriangles();
     Outline Chain(const std::vector<const Edge*>& edges) const;
     const void* GetOwner(int triangle) const;
+    ZelMathVectorf GetOutward(int triangle) const;
 
     std::vector<ZelMathPointf> m_points;
     std::vector<Triangle> m_triangles;
     std::vector<Edge> m_edges; // those that some eye may see as an outline
-    bool m_isClosed = false;   // no surface has a free border
+    bool m_isClosed;           // a solid without free borders
     std::vector<Surface> m_surfaces;
 
     struct Kept {

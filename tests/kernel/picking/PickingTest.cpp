@@ -496,6 +496,17 @@ TEST_F(PicksInSpace, TakeTheNearestOfEqualPartsInLineDrawings)
     for (Zel3DRep* const part : parts) part->Destroy();
 }
 
+int reads; // of faces below
+class CountedFace : public Zel3DFaceGP {
+public:
+    using Zel3DFaceGP::Zel3DFaceGP;
+    ZelVizPrimitive* GetVizPrimitive(int& allocated) override
+    {
+        ++reads;
+        return Zel3DFaceGP::GetVizPrimitive(allocated);
+    }
+};
+
 // The joint of two parts is cut, so that the upper one is gone.
 TEST_F(PicksInSpace, LeaveOutWhatStandsOnACut)
 {
@@ -507,16 +518,20 @@ TEST_F(PicksInSpace, LeaveOutWhatStandsOnACut)
         const float y = i ? 5 : -5, z = i ? 0 : 5, points[] = {-5, -5, 0, 5, -5, 0, 5, y, z};
         const float n = i ? 0 : -1, m = i ? -1 : 0, normals[] = {0, n, m, 0, n, m, 0, n, m};
         const int triangle[] = {0, 3, 6};
-        faces[i] = new Zel3DFaceGP(points, 9, normals, 9, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
+        faces[i] = new CountedFace(points, 9, normals, 9, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
                                    nullptr, 0, ZelCopyVertices | ZelCopyNormals, nullptr);
         ZelGraphicAttributeSet look;
         look.SetGeometryKind(ZelKindVolume);
+        look.SetTransparentMode(i == 0); // one sees the other from behind
         corner->AddGeomFace(faces[i], new ZelGraphicAttributeSet(look));
     }
     const int upwards[] = {3, 6}, between[] = {0, 3};
     corner->AddGeomEdge(new Zel3DEdgeGP(faces[0], nullptr, upwards, 2));
-    for (int i = 0; i < 10; ++i) // so many are looked at together
-        corner->AddGeomEdge(new Zel3DEdgeGP(faces[0], faces[1], between, 2));
+    constexpr int many = 1000; // which are looked at together
+    for (int i = 0; i < many; ++i) {
+        auto* const edge = new Zel3DEdgeGP(faces[0], faces[1], between, 2);
+        i % 2 ? corner->AddGeomEdge(edge) : corner->AddGeomElt(ZelGeomInnerEdges, edge, nullptr);
+    }
     Zel3DRep* const gone[] = {new Zel3DCuboidRep({-5, -5, 0}, {10, 0, 0}, {0, 10, 0}, {0, 0, 5}, ZelColorRed),
                               new Zel3DCylinderRep({0, 0, 0}, {0, 0, 5}, 5, nullptr), corner};
     const float joint[] = {0, 0, 0}, kept[] = {0, 0, -1};
@@ -535,11 +550,41 @@ TEST_F(PicksInSpace, LeaveOutWhatStandsOnACut)
                     for (int i = 0; i < found.GetPathCount(); ++i)
                         EXPECT_EQ(Path(i).GetTopRep(), lower) << mode << " " << x << " " << y;
                 }
+            reads = 0;
             EXPECT_EQ(CountIn(-8, 8, ZelPickInside), 0) << mode;
+            EXPECT_LT(reads, many / 2) << mode;
         }
         upper->Destroy();
     }
     lower->Destroy();
+}
+
+// Whatever else their part has.
+TEST_F(PicksInSpace, FindSheetsThatLieInACut)
+{
+    viewpoint->SetMainViewpoint(1);
+    auto* const part = new ZelSurfacicRep;
+    for (const ZelGeometryKind kind : {ZelKindVolume, ZelKindSkin}) {
+        const float z = kind == ZelKindSkin ? 0 : -9, corners[] = {-5, -5, z, 5, -5, z, 0, 5, z};
+        const int triangle[] = {0, 3, 6};
+        part->AddGeomFace(new Zel3DFaceGP(corners, 9, nullptr, 0, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                          nullptr, 0, ZelCopyVertices, nullptr),
+                          new ZelGraphicAttributeSet(Kind(kind)));
+    }
+    Zel3DCustomRep* const square = MakeSquare(0);
+    square->SetGraphicAttributes(Kind(ZelKindVolume));
+    for (Zel3DRep* const rep : {static_cast<Zel3DRep*>(part), static_cast<Zel3DRep*>(square)}) {
+        viewpoint->AddRep(rep);
+        for (const float side : {-1.f, 1.f}) {
+            const float point[] = {0, 0, 0}, kept[] = {0, 0, side};
+            window->AddClippingPlane(1, point, kept, 0);
+            Pick(100, 50, 1);
+            ASSERT_GT(found.GetPathCount(), 0) << side;
+            EXPECT_EQ(Path(0).GetCurrentSubElement(), rep == part) << side;
+            window->RemoveClippingPlane();
+        }
+        rep->Destroy();
+    }
 }
 
 TEST_F(PicksInSpace, LeaveOutWhatClippingPlanesCutAway)

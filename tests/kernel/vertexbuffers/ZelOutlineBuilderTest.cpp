@@ -2,6 +2,7 @@
 
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
+#include "kernel/reps/ZelSurfacicRep.h"
 
 #include <cmath>
 #include <memory>
@@ -94,6 +95,32 @@ TEST(OutlineBuilder, KeepsItsLineAsLongAsTheEyeSeesTheSame)
         EXPECT_EQ(count({there, aside, perspective}), 4);
         EXPECT_EQ(count({here, sight, perspective}), 6);
     }
+}
+
+// Mirrored copies keep the order of their corners, and closed surfaces needn't be solids.
+TEST(OutlineBuilder, KnowsOnWhichSideASolidLies)
+{
+    for (const ZelGeometryKind kind : {ZelKindSkin, ZelKindVolume})
+        for (const float mirrored : {1.f, -1.f}) {
+            std::vector<float> points(cube, cube + 24);
+            for (size_t i = 0; i < points.size(); i += 3) points[i] *= mirrored;
+            ZelSurfacicRep rep;
+            for (const auto& s : sides) {
+                const int fan[] = {3 * s[0], 3 * s[1], 3 * s[2], 3 * s[3]}, size = 4;
+                auto* const look = new ZelGraphicAttributeSet;
+                look->SetGeometryKind(kind);
+                rep.AddGeomFace(new Zel3DFaceGP(points.data(), 24, points.data(), 24, nullptr, 0, nullptr, 0, nullptr,
+                                                fan, 1, &size, nullptr, 0, ZelCopyVertices | ZelCopyNormals, nullptr),
+                                look);
+            }
+            const Outline outline = rep.GetOutlineBuilder()->ComputeOutlines({{9, 8, 7}, {}, true});
+            ASSERT_EQ(outline.outwards.size(), kind == ZelKindVolume ? 6 : 0);
+            for (size_t i = 0; i < outline.outwards.size(); ++i) {
+                const float* const p = &outline.points[6 * i];
+                const ZelMathVectorf fromMiddle(p[0] + p[3], p[1] + p[4], p[2] + p[5]);
+                EXPECT_GT(zel::ToVector(outline.outwards[i]) * fromMiddle, 0) << mirrored;
+            }
+        }
 }
 
 TEST(OutlineBuilder, ShowsFreeBorders)
