@@ -4,10 +4,7 @@
 #include "kernel/core/ZelMaterialTypes.h"
 #include "kernel/vertexbuffers/Outward.h"
 #include "plugins/opengl/OpenGLMatrix.h"
-#include "plugins/opengl/OpenGLPrograms.h"
-#include "plugins/opengl/OpenGLSections.h"
-#include "plugins/opengl/OpenGLStreamBuffer.h"
-#include "plugins/opengl/ZelOpenGLShaderData.h"
+#include "plugins/opengl/OpenGLSender.h"
 
 #include <cstdint>
 #include <memory>
@@ -18,8 +15,8 @@ class OpenGLEffects;
 class OpenGLGlyphs;
 class OpenGLLineCutter;
 
-// What the drawing render borrows from its context: everything that keeps memory from frame to frame. Elements are only
-// noted; Flush sends all of them in a few calls. Whoever changes GL state calls it before.
+// Notes elements, and how they look, until Flush has all of them sent. Whoever changes GL state calls it before. The
+// drawing render borrows it from its context, since it keeps memory from frame to frame.
 class OpenGLDrawing {
 public:
     OpenGLDrawing(); // this and the rest with the context current
@@ -28,7 +25,7 @@ public:
     OpenGLDrawing& operator=(const OpenGLDrawing&) = delete;
 
     // --- The frame: sends out what is open, since that was meant for the old values ---
-    const OpenGLFrame& GetFrame() const { return m_frame; }
+    const OpenGLFrame& GetFrame() const { return m_sender.GetFrame(); }
     OpenGLFrame& ChangeFrame();
 
     // --- The last scene in each part of the window. What is drawn over its picture has its lights and depths ---
@@ -63,7 +60,7 @@ public:
     void SetWires(bool on) { m_wires = on; }   // triangles show their sides only
     void SetPlanar(bool on) { m_planar = on; } // whatever normals the vertices of lit meshes have
     void SetLineStyle(int width, uint16_t pattern, int factor);
-    enum class Order { Any, AsGiven, FarFirst };
+    using Order = OpenGLBatch::Order;
     void SetOrder(Order order);
 
     // --- Elements from arrays of three floats a vertex, valid only during the call ---
@@ -88,7 +85,7 @@ public:
         float eye[3], w;
     };
     bool FindPlace(const float* point, Place& place) const; // false: behind the eye, or far outside
-    int GetLargestImage() const { return m_maxImage; }
+    int GetLargestImage() const { return m_sender.GetLargestImage(); }
     // At once; its lower left corner so many pixels beside the place
     void DrawImage(const Place& place, int x, int y, int width, int height, const uint8_t* rgba);
 
@@ -113,62 +110,29 @@ public:
     Room AddStoredIndices(OpenGLShape shape, unsigned vertices, unsigned indexCount); // without vertices to write
 
     void SetSections(OpenGLSections::Texels texels); // only what they keep is drawn
-    const OpenGLSections::Texels& GetSections() const { return m_sections; }
+    const OpenGLSections::Texels& GetSections() const { return m_sender.GetSections(); }
 
     void Flush();
-    void GiveFrame(); // with its sections, to programs of effects
+    void GiveFrame() { m_sender.GiveFrame(); } // with its sections, to programs of effects
     OpenGLGlyphs& GetGlyphs();
     OpenGLEffects& GetEffects();
-    GLuint GetSampler(uint8_t filtersAndWrappings);      // see OpenGLTextureUse::GetSampler
+    GLuint GetSampler(uint8_t filtersAndWrappings) { return m_sender.GetSampler(filtersAndWrappings); }
     std::vector<float>& GetPoints() { return m_points; } // room for callers, as the next one
     std::vector<uint8_t>& GetPixels() { return m_pixels; }
-    bool IsOpen() const { return m_groupCount || !m_instanced.empty(); }
+    bool IsOpen() const { return !m_batch.IsEmpty(); }
 
 private:
+    static constexpr uint32_t None = OpenGLBatch::None;
+    using Texel = OpenGLBatch::Texel;
+    using Style = OpenGLBatch::Style;
+    using Range = OpenGLBatch::Range;
+    using Group = OpenGLBatch::Group;
+
     bool MapsBy(ZelMappingFunction mapping) const
     {
         return m_showTexture && m_texture.texture && m_texture.mapping == uint32_t(mapping);
     }
-    struct Texel {
-        uint32_t words[4];
-    };
-    // What elements that go out in one call have in common.
-    struct Style {
-        OpenGLShape shape = OpenGLShape::Mesh;
-        uint8_t switches = 0;
-        uint8_t width = 1;
-        uint8_t sampler = 0;
-        bool wires = false, isPlanar = false, isOfSolid = false;
-        uint32_t texture = 0;
-        uint16_t vertices = 0, indices = 0; // numbers of the stored buffers from 1 on; 0: streamed
-        bool operator==(const Style&) const = default;
-        GLenum GetPrimitive() const;
-    };
-    struct Range {
-        uint32_t first, count, base;
-        bool operator==(const Range&) const = default;
-    };
-    struct Group {
-        Style style;
-        std::vector<Range> ranges;
-        uint32_t record; // of a stored slice that already has another one in this batch; else None
-        float depth;     // the eye looks down: the lowest is the farthest
-        bool isMirrored; // which turns its triangles round; asked of glass alone
-    };
-    // A stored slice has one record in a batch. Where order doesn't matter, further ones are drawn by instances.
-    struct Instances {
-        Style style;
-        Range range;
-        uint32_t last, count; // in the list of records
-    };
-    struct Instance {
-        uint32_t record, previous;
-    };
-    struct SliceUse {
-        uint32_t batch = 0, value = 0; // vertices: their record; indices: their instances
-    };
-
-    bool HasRoomForRecord() const { return m_texels.size() + 8 <= m_maxTexels; } // in this batch
+    bool HasRoomForRecord() const { return m_batch.texels.size() + 8 <= m_maxTexels; } // in this batch
     void MakeRoom(size_t vertexCount, size_t indexCount);
     Room Add(const Style& style, unsigned vertexCount, unsigned indexCount, uint32_t record);
     void AddRange(const Style& style, const Range& range);
@@ -178,50 +142,22 @@ private:
     bool HasOtherRecord(unsigned vertices, uint32_t record) const;
     void AddStored(OpenGLShape shape, unsigned vertices, Range range, unsigned indices, uint16_t indexBuffer);
     Style GetStyle(OpenGLShape shape, bool hasCoordinates = false) const;
-    void BindTexture(const Style& style);
-    void BindVertices(unsigned buffer);
     uint32_t GetRecord(OpenGLShape shape);
     float RaiseLine();
     uint32_t AddRecord(const Texel& paint);
     Group& GetGroup(const Style& style);
     Group& AddGroup(const Style& style);
-    float GetDepth(const Group& group) const;
-    void SortGroups();
-    const OpenGLProgram& GetProgram(const Style& style);
-    bool IsLeftOut(const Style& style) const;
-    void ApplyStyle(const Style& style, int source);
-    void SetBorder(const OpenGLProgram& program, int pixels);
-    void Draw();
-    void EndBatch();
-    void SendFrame();
-    void SendSections();
-    void SendTexels();
-    void SendSliceRecords();
-    void DrawGroups();
-    void DrawGlass();
-    void DrawGroup(const Group& group);
-    void DrawInstances();
-    void MakeSymbols();
     void AddSprite(const Style& style, const float* point, const Sprite& sprite);
 
-    OpenGLPrograms m_programs;
-    OpenGLStreamBuffer m_vertexBuffer{GL_ARRAY_BUFFER}, m_indexBuffer{GL_ELEMENT_ARRAY_BUFFER};
-    OpenGLStreamBuffer m_texelBuffer{GL_TEXTURE_BUFFER}, m_recordBuffer{GL_TEXTURE_BUFFER};
-    GLuint m_frameBuffer = 0, m_texelTexture = 0, m_recordTexture = 0, m_sectionBuffer = 0, m_sectionTexture = 0,
-           m_symbols = 0, m_image = 0;
+    OpenGLSender m_sender;
+    OpenGLBatch m_batch;
+    size_t m_maxTexels; // of one batch
     std::unique_ptr<OpenGLGlyphs> m_glyphs;
     std::unique_ptr<OpenGLEffects> m_effects;
-    struct VertexArray {
-        GLuint id = 0, coordinates = 0; // the buffer that it has them from
-    };
-    std::vector<VertexArray> m_vertexArrays; // streamed, then one for each stored buffer
-    GLuint m_samplers[OpenGLTextureUse::SamplerCount] = {};
-    OpenGLStreamBuffer m_coordinateBuffer{GL_ARRAY_BUFFER}; // beside the vertices
+    GLuint m_image = 0;
+    std::vector<float> m_points;
+    std::vector<uint8_t> m_pixels;
 
-    size_t m_maxTexels; // of one batch
-    GLint m_maxImage = 0;
-
-    OpenGLFrame m_frame{};
     struct Scene {
         Screen::Rectangle part;
         Depths depths;
@@ -229,8 +165,6 @@ private:
     };
     Scene* FindScene(const Screen::Rectangle& part); // null: there was none yet
     std::vector<Scene> m_scenes;
-    OpenGLSections::Texels m_sections, m_sentSections;
-    bool m_frameChanged = true;
 
     // What the next element is drawn with; its record is made when it is needed.
     OpenGLMatrix m_matrix;
@@ -241,41 +175,13 @@ private:
     uint32_t m_specular = 0xFFFFFF; // of it, as a colour
     bool m_ownColors = false, m_lit = false, m_closed = false, m_mirror = false, m_wires = false, m_ofSolids = false;
     bool m_planar = false;
-    Order m_order = Order::AsGiven;
     OpenGLTextureUse m_texture;
     bool m_showTexture = true;
     bool m_linesAreAbove = false, m_areEdges = false;
     unsigned m_lineCount = 0; // so far, each with a record of its own
     uint8_t m_lineWidth = 1, m_lineFactor = 1;
     uint16_t m_linePattern = 0xFFFF;
-    static constexpr uint32_t None = 0xFFFFFFFF;
     uint32_t m_record = None; // of meshes when it is lit, else of everything
     bool m_recordLit = false;
-
-    // The open batch; everything keeps its memory.
-    std::vector<Texel> m_texels;
-    std::vector<OpenGLVertex> m_vertices;
-    std::vector<float> m_coordinates; // two for each vertex, or none
-    std::vector<uint32_t> m_indices;
-    std::vector<Group> m_groups;
-    size_t m_groupCount = 0;
-    std::vector<uint32_t> m_groupOrder;
-    std::vector<Instances> m_instanced;
-    std::vector<Instance> m_instances;
-    std::vector<SliceUse> m_sliceUses; // by handle
-    uint32_t m_batch = 1, m_firstSlice = None, m_lastSlice = 0;
-
-    std::vector<float> m_points;
-    std::vector<uint8_t> m_pixels;
-
-    // What Flush hands to GL.
-    bool m_drawsWires = false;          // what GL does at present
-    int m_border = 0;                   // in pixels around the window
-    GLint m_viewport[4] = {0, 0, 1, 1}; // without the last one
-    size_t m_streamedVertices = 0, m_streamedIndices = 0, m_firstTexel = 0, m_firstRecord = 0;
-    std::vector<uint32_t> m_records;
-    std::vector<GLsizei> m_counts;
-    std::vector<const void*> m_offsets;
-    std::vector<GLint> m_bases;
 };
 }
