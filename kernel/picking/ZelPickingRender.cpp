@@ -12,7 +12,6 @@
 #include "kernel/reps/RepDrawing.h"
 #include "kernel/reps/ZelRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
-#include "kernel/reps/ZelVizVertexBufferRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
@@ -281,15 +280,14 @@ void ZelPickingRender::Enter(const ZelGraphicAttributeSet& set, const ZelRep& re
     m_hidesBacks = m_mayHoldEye = false;
     m_isVolume = set.GetGeometryKind() == ZelKindVolume;
     m_hasWindow = false;
-    if (m_seen.IsWhole()) return;
     m_edgesOfSolid = {};
-    if (auto* const solid = dynamic_cast<ZelSurfacicRep*>(const_cast<ZelRep*>(&rep))) {
-        const std::scoped_lock lock(RepDrawing::GetLock(rep)); // it notes whether it has a window
+    auto& part = const_cast<ZelRep&>(rep);
+    if (m_seen.IsWhole() || !part.IsA3DRep()) return;
+    const std::scoped_lock lock(RepDrawing::GetLock(rep)); // it notes whether one sees through a part of it
+    m_hasWindow = static_cast<Zel3DRep&>(part).IsPartlyTransparent();
+    if (const auto* const solid = dynamic_cast<const ZelSurfacicRep*>(&rep)) {
         m_isVolume = solid->IsSolid();
-        m_hasWindow = solid->HasWindow();
         m_edgesOfSolid.rep = solid;
-    } else if (const auto* const light = dynamic_cast<const ZelVizVertexBufferRep*>(&rep)) {
-        m_hasWindow = light->HasWindow();
     }
 }
 

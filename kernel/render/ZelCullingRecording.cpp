@@ -24,8 +24,6 @@
 #include "kernel/render/ZelDisplayList.h"
 #include "kernel/reps/Zel3DRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
-#include "kernel/reps/ZelSurfacicRep.h"
-#include "kernel/reps/ZelVizVertexBufferRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
@@ -67,7 +65,7 @@ bool ZelCullingRender::ShowsOpaque() const { return m_viewMode & ZelViewHiddenLi
 // Through a window one sees the backs of a solid, whose faces come as those of a skin then. Its cuts are filled still.
 int ZelCullingRender::ChooseFaceList(const ZelGraphicAttributeSet& set)
 {
-    const bool isSolid = set.GetGeometryKind() == ZelKindVolume || (HasCuts() && IsCut() && HasWindow());
+    const bool isSolid = set.GetGeometryKind() == ZelKindVolume || (HasCuts() && IsCut() && IsSeenInto());
     const int opaque = isSolid ? ClosedFaces : OpenFaces;
     const bool materials = ViewMode(ZelViewMaterials);
     if (materials && IsMaterialInDLTranspart(m_currentMaterial)) return TransparentFaces;
@@ -314,8 +312,8 @@ bool ZelCullingRender::Cut::Spares(const Zel3DBoundingSphere& sphere) const
 
 bool ZelCullingRender::GetPartSphere(Zel3DBoundingSphere& sphere) const
 {
-    if (!m_part || !m_part->IsA3DRep()) return false;
-    sphere = static_cast<Zel3DRep*>(m_part)->GetBoundingElement();
+    if (!m_part) return false;
+    sphere = m_part->GetBoundingElement();
     return sphere.IsFinite() && !sphere.IsUnbounded() && sphere.pixelSize == 0;
 }
 
@@ -356,18 +354,15 @@ bool ZelCullingRender::IsAlongPath() const { return m_isAlongPath || (m_support 
 
 void ZelCullingRender::SetPart(ZelRep* part)
 {
-    m_part = part;
+    m_part = part && part->IsA3DRep() ? static_cast<Zel3DRep*>(part) : nullptr;
     m_partLevel = m_levels.size();
     m_opening.reset();
-    m_hasWindow.reset();
+    m_isSeenInto.reset();
     m_isNewSolid = true;
     if (!HasCuts()) return;
     m_currentAttribute = {0, 255}; // the list of the same one may be another
-    if (!part || !IsCut()) return;
-    if (part->IsAKindOf(ZelVizVertexBufferRep::MetaObject()))
-        static_cast<ZelVizVertexBufferRep*>(part)->FindOutside();
-    else if (IsAlongPath() && part->IsAKindOf(ZelSurfacicRep::MetaObject())) // elsewhere its edges come merged
-        static_cast<ZelSurfacicRep*>(part)->FindOutside();
+    if (!m_part || !IsCut()) return;
+    m_part->FindOutside(IsAlongPath()); // elsewhere edges come merged
 }
 
 void ZelCullingRender::BeginCut(Cut cut)
@@ -430,28 +425,15 @@ bool HaveSameColor(const ZelGraphicAttributeSet& a, const ZelGraphicAttributeSet
 {
     return a.GetShownColor() == b.GetShownColor() && (a.rgba == b.rgba || a.GetShownColor() != ZelColorTrueColor);
 }
-
-const ZelGraphicAttributeSet* FindDominantAttribute(ZelRep* part) // null: unknown
-{
-    if (part && part->IsAKindOf(ZelSurfacicRep::MetaObject()))
-        return static_cast<ZelSurfacicRep*>(part)->DominantAttribute();
-    if (part && part->IsAKindOf(ZelVizVertexBufferRep::MetaObject()))
-        return static_cast<ZelVizVertexBufferRep*>(part)->DominantAttribute();
-    return nullptr;
-}
 }
 
-bool ZelCullingRender::HasWindow()
+bool ZelCullingRender::IsSeenInto()
 {
-    if (m_hasWindow) return *m_hasWindow;
-    bool isSeenThrough = false;
-    if (m_part && m_part->IsAKindOf(ZelSurfacicRep::MetaObject()))
-        isSeenThrough = static_cast<ZelSurfacicRep*>(m_part)->HasWindow();
-    else if (m_part && m_part->IsAKindOf(ZelVizVertexBufferRep::MetaObject()))
-        isSeenThrough = static_cast<ZelVizVertexBufferRep*>(m_part)->HasWindow();
-    const ZelGraphicAttributeSet* const look = isSeenThrough ? FindDominantAttribute(m_part) : nullptr;
-    m_hasWindow = look && look->GetGeometryKind() == ZelKindVolume; // sheets enclose nothing
-    return *m_hasWindow;
+    if (m_isSeenInto) return *m_isSeenInto;
+    const bool isPartlyTransparent = m_part && m_part->IsPartlyTransparent();
+    const ZelGraphicAttributeSet* const look = isPartlyTransparent ? m_part->FindLookOfFaces() : nullptr;
+    m_isSeenInto = look && look->GetGeometryKind() == ZelKindVolume; // sheets enclose nothing
+    return *m_isSeenInto;
 }
 
 CutSolid ZelCullingRender::DescribeSolid() const
@@ -477,13 +459,14 @@ void ZelCullingRender::RecordSolid()
                                  std::ranges::any_of(m_cuts, [](const Cut& cut) { return cut.sections != nullptr; });
         const CutSolid solid = hasSurfaces ? DescribeSolid() : CutSolid();
         m_solid = hasSurfaces ? static_cast<CutSolid*>(m_displayList->DuplicateElem(&solid, sizeof solid)) : nullptr;
-        m_displayList->SetBacks(m_list, HasWindow()                  ? SolidBacks::Shown
+        m_displayList->SetBacks(m_list, IsSeenInto()                 ? SolidBacks::Shown
                                         : opening == Opening::Hollow ? SolidBacks::BehindCuts
                                                                      : SolidBacks::Hidden);
         m_displayList->BeginSolid(m_list, m_solid);
     } else if (m_solid && !HaveSameColor(m_solid->look, m_currentAttribute)) {
         ZelGraphicAttributeSet& look = m_solid->look;
-        if (const ZelGraphicAttributeSet* const dominant = FindDominantAttribute(m_part)) look.SetColorOf(*dominant);
+        const ZelGraphicAttributeSet* const ofFaces = m_part ? m_part->FindLookOfFaces() : nullptr;
+        if (ofFaces) look.SetColorOf(*ofFaces);
         look.SetHighlightMode(look.IsHighlighted() && m_currentAttribute.IsHighlighted());
         m_solid = nullptr;
     }
@@ -495,7 +478,7 @@ void ZelCullingRender::RecordBesideCuts(const void* element, Opcode opcode)
     if (m_list != TransparentFaces) return;
     ZelGraphicAttributeSet ofOthers = m_currentAttribute;
     ofOthers.SetTransparentMode(0);
-    if (!m_currentAttribute.IsTransparent() || !IsCut() || !HasWindow() || ChooseFaceList(ofOthers) != ClosedFaces)
+    if (!m_currentAttribute.IsTransparent() || !IsCut() || !IsSeenInto() || ChooseFaceList(ofOthers) != ClosedFaces)
         return;
     const int list = std::exchange(m_list, int(ClosedFaces));
     RecordSolid();

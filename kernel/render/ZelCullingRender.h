@@ -7,6 +7,7 @@
 #include <optional>
 
 class Zel3DBoundingGP;
+class Zel3DRep;
 class ZelPooledDisplayList;
 struct ZelClippingPlaneRecord;
 namespace zel {
@@ -218,7 +219,7 @@ private:
     bool ShowsOpaque() const;
     int ChooseList(const ZelGraphicAttributeSet& set);
     int ChooseFaceList(const ZelGraphicAttributeSet& set);
-    bool HasWindow();                                      // the part, when it is a solid
+    bool IsSeenInto();                                     // the part, when it is a solid
     void TakeAttribute(const ZelGraphicAttributeSet& set); // for the list that was chosen
     void RecordFace(Zel3DBoundingGP& face, const void* element, zel::DisplayListOpcode opcode)
     {
@@ -246,10 +247,10 @@ private:
 
     ForcedList m_forcedList = Free;
     std::vector<Cut> m_cuts;
-    ZelRep* m_part = nullptr;         // being visited; null behind its children
+    Zel3DRep* m_part = nullptr;       // being visited; null behind its children
     size_t m_partLevel = 0;           // the frame that it stands in
     std::optional<Opening> m_opening; // of that part, once it was asked for
-    std::optional<bool> m_hasWindow;  // the same
+    std::optional<bool> m_isSeenInto; // the same
     bool m_isNewSolid = false;        // none of its faces was recorded below the present cuts
     zel::CutSolid* m_solid = nullptr; // that part, as long as its faces have one colour
     const bool m_leavesOutPlainReps;  // draws only those that don't keep their attributes, in the main view

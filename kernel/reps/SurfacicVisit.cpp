@@ -77,7 +77,7 @@ bool SurfacicVisit::HasLines() const { return !m_geometry.edges.empty() || FindL
 
 bool SurfacicVisit::IsSeenThrough()
 {
-    return m_rep.HasWindow() && !(Shows(ZelViewHiddenLineCulling) && ZelGetOpaqueFaces());
+    return m_rep.IsPartlyTransparent() && !(Shows(ZelViewHiddenLineCulling) && ZelGetOpaqueFaces());
 }
 
 int SurfacicVisit::ChooseLevelOfDetail() const

@@ -44,7 +44,11 @@ class Zel3DRep : public zel::BoundedRep<Zel3DBoundingSphere> {
     void SetRepPickMode(int mode, int set) override;
     int GetRepPickMode(int mask) const override { return m_pickMode & mask; }
 
+    // --- What outlines and cuts ask. Reps without faces of their own know nothing ---
     virtual const ZelOutlineBuilder* GetOutlineBuilder() { return nullptr; }
+    virtual const ZelGraphicAttributeSet* FindLookOfFaces() { return nullptr; } // of most of them
+    virtual bool IsPartlyTransparent() { return false; }                        // then one sees its inside
+    virtual void FindOutside(bool /*forSingleEdges*/) {}                        // where cuts may go along edges
 
 private:
     int GetCover() const;                           // what its material does to faces, and how strongly

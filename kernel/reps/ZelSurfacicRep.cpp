@@ -705,8 +705,9 @@ std::vector<const Zel3DEdgeGP*> ZelSurfacicRep::FindEdges() const
     return edges;
 }
 
-void ZelSurfacicRep::FindOutside()
+void ZelSurfacicRep::FindOutside(bool forSingleEdges)
 {
+    if (!forSingleEdges) return;
     const std::scoped_lock lock(RepDrawing::GetLock(*this));
     const std::vector<const Zel3DEdgeGP*> edges = FindEdges();
     const bool isSolid = m_geometry.IsSolid();

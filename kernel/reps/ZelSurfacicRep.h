@@ -115,8 +115,9 @@ class ZelSurfacicRep : public Zel3DGeomRep {
 
     bool IsSolid() const { return m_geometry.IsSolid(); }
     ZelGraphicAttributeSet* DominantAttribute() const; // of the faces; null without one
-    bool HasWindow();                                  // one sees into it through a transparent face
-    void FindOutside();                                // for single edges, where cuts may go along them
+    const ZelGraphicAttributeSet* FindLookOfFaces() override { return DominantAttribute(); }
+    bool IsPartlyTransparent() override;
+    void FindOutside(bool forSingleEdges) override; // merged ones don't need it
     // dominant keeps the answer of DominantAttribute for the next call.
     ZelGraphicAttributeSet GeomDrawingEdgeAttribute(ZelRender& render, ZelGeomType type,
                                                     ZelGraphicAttributeSet** dominant) const;

@@ -15,7 +15,7 @@
 
 using namespace zel;
 
-bool ZelSurfacicRep::HasWindow()
+bool ZelSurfacicRep::IsPartlyTransparent()
 {
     SurfacicTransparency& transparency = m_geometry.transparency;
     if (transparency == SurfacicTransparency::Unknown) {

@@ -120,7 +120,7 @@ ZelVizPrimitive* ZelVizVertexBufferRep::GetSubElement(unsigned int index, ZelViz
 // --- Cuts ---
 
 // It lies between the normals of the faces that meet there. They may have vertices of their own, so places count.
-void ZelVizVertexBufferRep::FindOutside()
+void ZelVizVertexBufferRep::FindOutside(bool)
 {
     const auto isFound = [this] { return !m_buffer || m_outsideFoundAt == m_buffer->GetChange() + 1; };
     if (isFound()) return;

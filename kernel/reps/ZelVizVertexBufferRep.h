@@ -53,8 +53,9 @@ class ZelVizVertexBufferRep : public Zel3DRep {
         m_dominant = nullptr;
         m_outsideFoundAt = 0;
     }
-    bool HasWindow() const; // one sees into it through a transparent face
-    void FindOutside();     // for its edges, where cuts may go along them
+    const ZelGraphicAttributeSet* FindLookOfFaces() override { return DominantAttribute(); }
+    bool IsPartlyTransparent() override;
+    void FindOutside(bool forSingleEdges) override;
 
     // --- Levels of detail: coarser faces that stand for all others from far away ---
     struct LevelOfDetail {

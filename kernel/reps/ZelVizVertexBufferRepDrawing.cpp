@@ -229,7 +229,7 @@ bool ZelVizVertexBufferRep::DrawLOD(ZelRender& render)
 }
 
 // The others then show their backs, as those of a skin do.
-bool ZelVizVertexBufferRep::HasWindow() const
+bool ZelVizVertexBufferRep::IsPartlyTransparent()
 {
     ZelVizPrimitiveSet* const faces = FindPrimitiveSet(ZelGeomFaces);
     unsigned int count = 0;
@@ -240,10 +240,10 @@ bool ZelVizVertexBufferRep::HasWindow() const
 
 void ZelVizVertexBufferRep::DrawFaceSet(ZelRender& render, ZelVizPrimitiveSet& faces, unsigned int first)
 {
-    const bool hasWindow = HasWindow();
+    const bool isPartlyTransparent = IsPartlyTransparent();
     DrawSet(render, faces, first, true, [&](unsigned int i) {
         ZelGraphicAttributeSet look = RepDrawing(render).GetFaceLook(AttributesOf(faces, i));
-        if (hasWindow && !look.IsTransparent() && look.GetGeometryKind() == ZelKindVolume)
+        if (isPartlyTransparent && !look.IsTransparent() && look.GetGeometryKind() == ZelKindVolume)
             look.SetGeometryKind(ZelKindSkin);
         return look;
     });
