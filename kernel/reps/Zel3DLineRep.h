@@ -3,8 +3,8 @@
 #include "kernel/reps/Zel3DPrimitiveRep.h"
 
 // A straight segment. From a million units on it counts as endless, as construction lines are: Reframe leaves it out.
-// Lines on round parts run below some of their facets, and are still seen there: seen aslant, they also show through
-// sheets that are thinner than two pixels.
+// Lines on round parts run below some of their facets, and are still seen there. Seen aslant, lines show through sheets
+// that are thinner than two pixels.
 class Zel3DLineRep : public Zel3DPrimitiveRep {
     ZEL_CLASS(Zel3DLineRep, Zel3DRep)
     Zel3DLineRep() = default; // draws nothing

@@ -31,7 +31,7 @@ layout(std140) uniform Frame {
     vec4 shadowColor; // of the shadow that is drawn alone
     vec4 view;        // for cuts and lines: the lower left corner and the size in pixels
     vec4 shift;       // of this sample; symbols and images stay on their pixels; z 0: the surfaces have lines among
-                      // them; w: see GetOwnDepth
+                      // them
     vec4 rank;        // x: of faces in one place the highest is seen
 };
 const int hiddenLines = 2, hiddenOutlines = 4; // of what the frame's content may be
@@ -335,7 +335,7 @@ void main()
     wanted = max(wanted, min(gl_Position.z, -gl_Position.w)); // the near plane cuts nothing more
 #ifdef COMPARED
     raised = 0.5 * gl_DepthRange.diff * (gl_Position.z - wanted) * shift.z - rounding * gl_Position.w;
-    room = pixels < ofLines ? 0.0 : -0.5 * gl_DepthRange.diff * ofLines * GetStep(); // edges have the part's own facets
+    room = pixels < ofLines ? 0.0 : -0.5 * gl_DepthRange.diff * GetStep() * shift.z; // edges have the part's own facets
 #endif
     gl_Position.z = wanted;
 #endif
@@ -543,21 +543,43 @@ bool IsAround(vec3 sums, int most)
 #endif
 
 #ifdef COMPARED
-// Where the line or symbol lies, but for rounding. What is drawn over others is compared as it is drawn.
-// What is laid on a round part has other facets than that, and runs below some of them: there it is still seen. But a
-// sheet that looks straight at the eye, where depths don't change to the next pixel, hides whatever lies behind it. So it
-// does at the border of what stands on it, where they change by more: faces as steep as that are moved back far enough.
-float GetOwnDepth(float change)
+// The place may lie beside the view, where another one is.
+float GetDepthAt(vec2 place) { return texture(surfaces, clamp(place, view.xy + 0.5, view.xy + view.zw - 0.5)).r; }
+
+// What the depth changes to the next pixels, and the depth itself, in pixels' sizes. Prints have more pixels.
+vec3 GetPlane(vec2 place)
 {
-    float most = room * gl_FragCoord.w;
-    return gl_FragCoord.z + raised * gl_FragCoord.w - clamp(4.0 * most - change, 0.0, min(most, shift.w * change));
+    float depth = GetDepthAt(place), next = view.w / viewport.y;
+    vec2 beside = vec2(GetDepthAt(place + vec2(next, 0.0)), GetDepthAt(place + vec2(0.0, next)));
+    return vec3(beside - depth, depth) / (room * gl_FragCoord.w);
+}
+
+// Whether the surface soon meets another one that is turned by 2 to 27 degrees, as the facets of round parts are.
+bool IsRound(vec2 place)
+{
+    vec3 here = GetPlane(place);
+    float least = 0.03 + 1.5 * rounding / (room * gl_FragCoord.w);
+    for (vec2 way = vec2(1.0, 0.0); length(way) < 64.0; way = 1.2 * vec2(-way.y, way.x)) { // all around, ever farther
+        vec3 there = GetPlane(place + way * view.w / viewport.y);
+        float turn = distance(here.xy, there.xy) / (1.0 + dot(here.xy, there.xy)), rise = there.z - here.z;
+        bool meet = (dot(here.xy, way) - rise) * (rise - dot(there.xy, way)) >= 0.0; // between both places
+        if (meet && turn > least && turn < 0.5) return true;
+    }
+    return false;
+}
+
+// Where the line or symbol lies, but for rounding. What is drawn over others is compared as it is drawn.
+// What is laid on a round part has other facets than that, and runs below some of them: there it counts as lying on the
+// surface. But an even sheet hides whatever lies behind it.
+float GetOwnDepth(float surface, vec2 place)
+{
+    float depth = gl_FragCoord.z + raised * gl_FragCoord.w;
+    bool isJustBelow = depth > surface && depth <= surface + room * gl_FragCoord.w;
+    return isJustBelow && IsRound(place) ? surface : depth;
 }
 
 #ifndef THIN
 vec2 GetMiddle() { return view.xy + (middle.xy / middle.z * 0.5 + 0.5) * view.zw; }
-
-// The place may lie beside the view, where another one is.
-float GetDepthAt(vec2 place) { return texture(surfaces, clamp(place, view.xy + 0.5, view.xy + view.zw - 0.5)).r; }
 #endif
 #endif
 
@@ -585,18 +607,19 @@ bool IsSeen(float surface, float change)
     vec2 place = GetMiddle();
     vec2 along = abs(dFdx(place)) + abs(dFdy(place));
     vec2 across = along.x < along.y ? vec2(1.0, 0.0) : vec2(0.0, 1.0);
-    float depth = GetOwnDepth(change), here = GetSurface(place, vec2(0.0));
+    float here = GetSurface(place, vec2(0.0));
     float before = GetSurface(place, -across), after = GetSurface(place, across);
     if (here == 0.0) here = max(GetSurface(place, -across.yx), GetSurface(place, across.yx));
     if (here == 0.0) here = max(before, after);
     if (here == 0.0) here = surface;
+    float depth = GetOwnDepth(here, place);
     if (depth <= here) return true;
     float part = dot(fract(place), across); // the line runs between this pixel and the next or the last one
     bool isBeside = (part > 0.45 && depth <= after) || (part < 0.55 && depth <= before);
     return isBeside && before > 0.0 && after > 0.0 && abs(before - 2.0 * here + after) >= 0.1 * abs(before - after);
 }
 #elif defined(THIN)
-bool IsSeen(float surface, float change) { return GetOwnDepth(change) <= surface; }
+bool IsSeen(float surface, float change) { return GetOwnDepth(surface, gl_FragCoord.xy) <= surface; }
 #elif defined(COMPARED)
 // Whether an even surface runs from the middle, where it has this depth, to this pixel: then it goes on behind one of
 // them as it does between. On round parts it rises by up to a third more or less there.
@@ -611,8 +634,8 @@ bool IsEven(float surface, float atMiddle)
 // However steep a face is, lines and symbols lie flat on it. But parts that stand before them cover what hangs over.
 bool IsSeen(float surface, float change)
 {
-    float here = GetDepthAt(GetMiddle()), depth = min(GetOwnDepth(change), GetOwnDepth(fwidth(here)));
-    float atMiddle = min(here, GetOwnDepth(0.0) + change); // a contour may run through that pixel
+    float here = GetDepthAt(GetMiddle()), depth = GetOwnDepth(here, GetMiddle());
+    float atMiddle = min(here, depth + change); // a contour may run through that pixel
     bool isEven = IsEven(surface, atMiddle);
     gl_FragDepth = gl_FragCoord.z;
     if (depth > here) { // A symbol goes with its point. But what hides the middle of a line may end beside it.

@@ -493,9 +493,7 @@ bool ZelOpenGLDrawRender::CompareLines(const list<ZelPooledDisplayList>& display
         frame.content = isHidden ? OpenGLFrame::HiddenOutlines : OpenGLFrame::SeenOutlines;
     else
         frame.content = isHidden ? OpenGLFrame::HiddenLines : OpenGLFrame::SeenLines;
-    const bool hasLines = type == FurtiveLineic || m_isOverPicture;
-    frame.shift[2] = hasLines ? 0 : 1;
-    frame.shift[3] = hasLines ? 0 : 9 * m_pixelScale; // all of it from 6 degrees on
+    frame.shift[2] = type == FurtiveLineic || m_isOverPicture ? 0 : 1;
     glGetFloatv(GL_VIEWPORT, frame.view);
     UseSurfaces(m_surfaces);
     return true;

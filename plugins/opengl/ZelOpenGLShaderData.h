@@ -53,8 +53,7 @@ struct OpenGLFrame {
     float shadows[OpenGLPrograms::MaxShadows][16]; // from the eye into the picture of each map
     float shadowColor[4];                          // unless transparent: surfaces show the first shadow alone
     float view[4];                                 // for cuts and lines: the lower left corner and the size in pixels
-    // Of this sample, in GL's clip space; then 0: the surfaces have lines among them; then how far behind a surface
-    // lines are still seen, by how much its depth changes to the next pixel
+    // Of this sample, in GL's clip space; then 0: the surfaces have lines among them
     float shift[4];
     float rank, unused[3]; // of faces in one place the highest is seen
 };

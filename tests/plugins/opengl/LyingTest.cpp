@@ -8,6 +8,7 @@
 #include "tests/plugins/opengl/FramesOfAScene.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstddef>
 
 namespace {
@@ -100,16 +101,23 @@ TEST_F(Lying, IsWholeHoweverSlantedItsPart)
             }
 }
 
-// What is laid on a round part has other facets than that, and runs below some of them.
-TEST_F(Lying, IsSeenJustBelowAFacet)
+// What is laid on a round part has other facets than that, and runs below some of them. An even sheet hides it.
+TEST_F(Lying, IsSeenJustBelowAFacetOfARoundPart)
 {
     constexpr float pixel = 0.05f;
-    for (const float slant : {0.1f, 0.3f})
+    const auto makeFacet = [](float side) { // the middle one at z = 0
+        const ZelMathVectorf across(0, 0.7f * std::cos(0.26f * side), -0.7f * std::sin(0.26f * side));
+        return new Plate(ZelMathPointf(0, 0.3f + 0.7f * side, 0) + side * across, {3.5f, 0, 0}, across, {0, 0, 0});
+    };
+    for (const float slant : {0.0f, 0.1f, 0.3f})
         for (const ZelProjectionType type : {ZelParallel, ZelPerspective})
             for (const Look& look : looks) {
                 See(type, {0, slant, -1});
                 const int whole = CountRed({MakeMark(look, -0.6f * pixel)});
-                EXPECT_NEAR(CountRed({MakePlate(1), MakeMark(look, -0.6f * pixel)}), whole, 0.01 * whole)
+                EXPECT_NEAR(CountRed({makeFacet(-1), makeFacet(0), makeFacet(1), MakeMark(look, -0.6f * pixel)}), whole,
+                            0.01 * whole)
+                    << look.name << type << slant;
+                EXPECT_EQ(CountRed({MakePlate(0.6f * pixel), MakeMark(look, -0.6f * pixel)}), 0)
                     << look.name << type << slant;
             }
 }
