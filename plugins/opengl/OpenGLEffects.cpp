@@ -2,6 +2,7 @@
 
 #include "kernel/gpu/ZelShaderEffect.h"
 #include "plugins/opengl/OpenGLPrograms.h"
+#include "plugins/opengl/OpenGLShaders.h"
 
 #include <cstdio>
 
@@ -9,30 +10,6 @@ using namespace zel;
 
 namespace {
 constexpr GLuint placeInput = 0, colorInput = 1, coordinateInput = 2;
-
-const char* const vertexSource = R"(
-layout(location = 0) in vec3 vertexPlace;
-layout(location = 1) in vec4 vertexColor;
-layout(location = 2) in vec2 vertexCoordinates;
-uniform mat4 toClip;
-out vec3 place;
-out vec4 color;
-out vec2 coordinates;
-void main()
-{
-    place = vertexPlace;
-    color = vertexColor;
-    coordinates = vertexCoordinates;
-    gl_Position = toClip * vec4(vertexPlace, 1.0);
-}
-)";
-
-const char* const fragmentHead = R"(
-in vec3 place;
-in vec4 color;
-in vec2 coordinates;
-layout(location = 0) out vec4 result;
-)";
 
 GLuint Compile(GLenum stage, const char* name, const char* head, const char* source)
 {
@@ -53,8 +30,8 @@ GLuint Compile(GLenum stage, const char* name, const char* head, const char* sou
 
 GLuint Link(const char* name, const char* source) // 0: refused
 {
-    const GLuint vertices = Compile(GL_VERTEX_SHADER, name, "", vertexSource);
-    const GLuint fragments = Compile(GL_FRAGMENT_SHADER, name, fragmentHead, source);
+    const GLuint vertices = Compile(GL_VERTEX_SHADER, name, "", OpenGLShaders::EffectVertices);
+    const GLuint fragments = Compile(GL_FRAGMENT_SHADER, name, OpenGLShaders::EffectHead, source);
     GLint linked = 0;
     GLuint program = glCreateProgram();
     if (vertices && fragments) {

@@ -6,7 +6,7 @@
 #include <map>
 
 namespace zel {
-// What a program draws. The same two sources serve all of them, with switches.
+// What a program draws. The same two shaders, ElementVertices and ElementPixels, serve all of them, with switches.
 enum class OpenGLShape : uint8_t {
     Mesh,     // triangles, lit or in one colour
     Gradient, // unlit triangles with a colour at each vertex, in the place of the normal
@@ -67,7 +67,6 @@ public:
         SurfaceUnit = 15 // of the surfaces of sections, or the depths of all, when no effect is drawn
     };
     static constexpr GLuint FrameBlock = 0;
-    static const char SoftShadow[];        // GLSL that programs of shader effects may use as well
     static const char* GetSurfaceFinder(); // of an effect that knows the frame and its sections
     // Of the bound vertex array, from the bound buffer
     static void SetVertexFormat();

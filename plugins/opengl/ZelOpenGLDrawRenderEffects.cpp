@@ -6,6 +6,7 @@
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 #include "plugins/opengl/OpenGLEffects.h"
+#include "plugins/opengl/OpenGLShaders.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
@@ -14,27 +15,6 @@
 #include <algorithm>
 
 using namespace zel;
-
-namespace {
-// The last and widest pass, of light that is added to what is there.
-constexpr char addedGlow[] = R"(
-uniform sampler2DRect picture;
-uniform float size, strength;
-void main()
-{
-    const float reach = 4.0;
-    vec3 sum = vec3(0.0);
-    float total = 0.0;
-    for (float y = -reach; y <= reach; ++y)
-        for (float x = -reach; x <= reach; ++x) {
-            float weight = exp(-(x * x + y * y) / 6.0);
-            sum += weight * texture(picture, gl_FragCoord.xy + size / reach * vec2(x, y)).rgb;
-            total += weight;
-        }
-    result = vec4(sum * strength / total, 1.0);
-}
-)";
-}
 
 void ZelOpenGLDrawRender::DrawEffect(Zel3DFaceGP& face, const ZelGraphicMaterial* material, float level)
 {
@@ -140,7 +120,7 @@ void ZelOpenGLDrawRender::DrawGlowing(ZelVisGlowing* glowing)
         if (!glowing->Bind(&m_context, layer)) continue;
         m_drawing.Flush();
         OpenGLEffects& effects = m_drawing.GetEffects();
-        if (!effects.UseSource(addedGlow)) return;
+        if (!effects.UseSource(OpenGLShaders::AddedGlow)) return;
         effects.Set("size", {glowing->GetSize(layer) * m_pixelScale});
         effects.Set("strength", {glowing->GetStrength(layer)});
         CoverWindow(*glowing->GetVisuTexture(layer), GL_ONE);

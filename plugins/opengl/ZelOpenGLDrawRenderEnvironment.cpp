@@ -5,6 +5,7 @@
 #include "kernel/settings/ZelLinetypes.h"
 #include "plugins/opengl/OpenGLEffects.h"
 #include "plugins/opengl/OpenGLLineCutter.h"
+#include "plugins/opengl/OpenGLShaders.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
@@ -16,31 +17,11 @@ using namespace zel;
 
 namespace {
 constexpr char plain[] = "void main() { result = color; }";
-constexpr char dashed[] = R"(
-uniform vec2 pattern; // its bits, and how many pixels each one stands for
-void main()
-{
-    // GL spreads values evenly over the ground; by this quotient they are so in the picture.
-    int bit = int(max(coordinates.x / coordinates.y, 0.0) / pattern.y) & 15;
-    if ((int(pattern.x) >> bit & 1) == 0) discard;
-    result = color;
-}
-)";
 constexpr char textured[] = "uniform sampler2D image; void main() { result = color * texture(image, coordinates); }";
 constexpr char planar[] = R"(
 uniform sampler2D image;
 uniform vec4 s, t;
 void main() { result = color * texture(image, vec2(dot(s, vec4(place, 1.0)), dot(t, vec4(place, 1.0)))); }
-)";
-constexpr char shadow[] = R"(
-uniform sampler2D image;
-uniform mat4 toImage;
-uniform float strength;
-void main()
-{
-    vec4 dark = texture(image, (toImage * vec4(place, 1.0)).xy + 0.5);
-    result = vec4(dark.rgb, dark.a * strength * color.a);
-}
 )";
 constexpr char mirror[] = R"(
 uniform sampler2DRect reflection;
@@ -235,7 +216,7 @@ void ZelOpenGLDrawRender::DrawGround(ZelVisInfinitePlane& plane, const OpenGLMat
         drawDisc();
     }
     for (const auto& cast : plane._shadows) {
-        if (!cast->_inUse || !cast->_material || !effects.UseSource(shadow)) continue;
+        if (!cast->_inUse || !cast->_material || !effects.UseSource(OpenGLShaders::ShadowPicture)) continue;
         if (!BindEffectTexture("image", *cast->_material)) continue;
         float toImage[16];
         (OpenGLMatrix::From(cast->_matrix.Data()) * toScene).CopyTo(toImage);
@@ -304,7 +285,7 @@ void ZelOpenGLDrawRender::DrawGrids(const ZelVisInfinitePlane& plane, const floa
         glLineWidth(float(width));
         const OpenGLEffects::Shape lines{GL_LINES, unsigned(indices.size()), indices.data(), grid->_vertices.data(),
                                          grid->_colors.data()};
-        if (kind == 1 && pattern != 0xFFFF && effects.UseSource(dashed)) {
+        if (kind == 1 && pattern != 0xFFFF && effects.UseSource(OpenGLShaders::Dashes)) {
             effects.Set("pattern", {float(pattern), float(ratio)});
             DrawDashes(lines, toClip, width, 16 * ratio);
         } else {

@@ -1,6 +1,7 @@
 #include "kernel/supports/ZelSupport.h"
 #include "plugins/opengl/OpenGLCanvas.h"
 #include "plugins/opengl/OpenGLEffects.h"
+#include "plugins/opengl/OpenGLShaders.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
@@ -248,19 +249,8 @@ OpenGLPicture& ZelOpenGLDrawRender::DrawCutsAside(const list<ZelPooledDisplayLis
 // False when GL refuses the program.
 bool ZelOpenGLDrawRender::ShowCuts(const OpenGLPicture& surfaces)
 {
-    static constexpr char onPicture[] = R"(
-uniform sampler2DRect cuts;
-uniform vec4 shadow; // its colour, where nothing else is shown
-void main()
-{
-    vec4 cut = texture(cuts, gl_FragCoord.xy);
-    if (cut.a >= 1.0) discard;
-    gl_FragDepth = cut.a;
-    result = shadow.a > 0.0 ? vec4(shadow.rgb, cut.r) : vec4(cut.rgb, 1.0);
-}
-)";
     OpenGLEffects& effects = m_drawing.GetEffects();
-    if (!effects.UseSource(onPicture)) return false;
+    if (!effects.UseSource(OpenGLShaders::CutsOnPicture)) return false;
     const float* const shadow = m_drawing.GetFrame().shadowColor;
     effects.Set("shadow", {shadow[0], shadow[1], shadow[2], shadow[3]});
     effects.SetTexture("cuts", GL_TEXTURE_RECTANGLE, surfaces.GetColor());

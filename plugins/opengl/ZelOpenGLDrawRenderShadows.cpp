@@ -3,6 +3,7 @@
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "plugins/opengl/OpenGLEffects.h"
+#include "plugins/opengl/OpenGLShaders.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
@@ -84,18 +85,7 @@ void ZelOpenGLDrawRender::UnbindShaderShadowTexture()
 void ZelOpenGLDrawRender::DrawShadowOnGround(const ZelVisInfinitePlane& plane, const OpenGLMatrix& toEye,
                                              const float* toClip)
 {
-    static const std::string source = std::string(OpenGLPrograms::SoftShadow) + R"(
-uniform sampler2DShadow map;
-uniform mat4 toMap, toEye;
-uniform vec4 lightPosition, shadowColor;
-uniform vec3 beam;
-uniform vec2 cone;
-void main()
-{
-    float shade = GetShade(map, toMap, (toEye * vec4(place, 1.0)).xyz, normalize(toEye[2].xyz), lightPosition, beam, cone);
-    result = vec4(shadowColor.rgb, shadowColor.a * shade * color.a);
-}
-)";
+    static const std::string source = std::string(OpenGLShaders::SoftShadow) + OpenGLShaders::GroundShadow;
     const OpenGLFrame& frame = m_drawing.GetFrame();
     OpenGLEffects& effects = m_drawing.GetEffects();
     ZelDataShadowMapping* const data = GetShadowMappingData(int(GetWorkingShadowLightNumber()));

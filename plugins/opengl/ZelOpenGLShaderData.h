@@ -7,7 +7,7 @@
 #include <epoxy/gl.h>
 
 namespace zel {
-// A vertex as the programs read it, streamed or stored.
+// A vertex as the programs read it (shaders/ElementVertices.vert), streamed or stored.
 struct OpenGLVertex {
     float position[3];
     uint32_t record;   // what a streamed vertex is drawn with; a stored one has the number of its slice
@@ -18,8 +18,8 @@ struct OpenGLVertex {
     void SetNormal(const float* n);
 };
 
-// What all programs know about the frame, in the layout of their uniform block. Positions and directions are those of
-// the eye.
+// What all programs know about the frame, in the layout of their uniform block (shaders/Frame.glsl). Positions and
+// directions are those of the eye.
 struct OpenGLFrame {
     struct Light {
         float position[4];  // the last one 0: direction to a light at infinity
@@ -40,9 +40,9 @@ struct OpenGLFrame {
     enum Content : int32_t {
         Everything,
         SeenLines,
-        HiddenLines,
+        HiddenLines, // 2 in Frame.glsl
         SeenOutlines,
-        HiddenOutlines,
+        HiddenOutlines, // 4 there
         OnlySolids,
         OnlyCuts
     } content;

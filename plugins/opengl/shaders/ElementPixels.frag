@@ -1,0 +1,447 @@
+// The pixels of whatever frames draw. Mappings and functions of textures have the numbers of ZelMaterialTypes.h,
+// symbols the size of ZelOpenGLSymbols.h.
+
+#ifdef SHADOW_ALONE
+uniform sampler2DShadow shadowMap0;
+#endif
+uniform sampler2D image;
+uniform sampler2D symbols;
+#ifdef MIRROR
+uniform sampler2DRect reflection; // of the whole window
+#endif
+#ifdef CUT
+uniform sampler2DRect surfaces; // of sections, that the eye may see
+#endif
+#ifdef CUTS
+uniform sampler2DRect solids; // in how many of them each of the nearest cuts lies
+#endif
+
+flat in uvec4 paint;
+#ifdef PLAIN
+flat in vec4 color;
+#endif
+#ifdef PLACES
+in vec3 eyePosition;
+in vec3 turnedPosition;
+#endif
+#if defined(NORMALS) || defined(GRADIENT)
+in vec3 eyeNormal;
+#endif
+#ifdef SIDES
+flat in float handedness;
+#endif
+#ifdef CUT
+flat in vec3 powers;
+#endif
+#if defined(TEXTURED) || defined(SPRITE) || defined(POINT)
+in vec2 textureCoordinates;
+#endif
+#ifdef TEXTURED
+flat in uvec4 mapping;
+#endif
+#ifdef COMPARED
+in float raised;
+flat in float room;
+uniform sampler2DRect surfaces; // their depths
+#endif
+#if defined(COMPARED) && !defined(THIN)
+in vec3 middle;
+#endif
+#ifdef DASH
+noperspective in float along;
+flat in ivec2 pattern;
+#endif
+layout(location = 0) out vec4 result;
+
+#ifdef LIT
+#if defined(SHADOWED) && !defined(SHADOW_ALONE)
+uniform sampler2D shadowMap0, shadowMap1, shadowMap2, shadowMap3;
+
+float Depth(int map, vec2 place)
+{
+    if (map == 0) return textureLod(shadowMap0, place, 0.0).r;
+    if (map == 1) return textureLod(shadowMap1, place, 0.0).r;
+    if (map == 2) return textureLod(shadowMap2, place, 0.0).r;
+    return textureLod(shadowMap3, place, 0.0).r;
+}
+
+// How much of the light arrives: the mean of the four texels around, so that borders are soft.
+float Arriving(int map, vec3 point)
+{
+    vec4 seen = shadows[map] * vec4(point, 1.0);
+    vec3 place = seen.xyz / seen.w;
+    if (seen.w <= 0.0 || any(lessThan(place, vec3(0.0))) || any(greaterThan(place, vec3(1.0)))) return 1.0;
+    vec2 size = vec2(textureSize(shadowMap0, 0)), texel = place.xy * size - 0.5, part = fract(texel);
+    vec2 corner = (floor(texel) + 0.5) / size;
+    vec4 lit = vec4(Depth(map, corner), Depth(map, corner + vec2(1.0, 0.0) / size),
+                    Depth(map, corner + vec2(0.0, 1.0) / size), Depth(map, corner + 1.0 / size));
+    lit = step(place.z, lit);
+    return mix(mix(lit.x, lit.y, part.x), mix(lit.z, lit.w, part.x), part.y);
+}
+#endif
+#endif
+
+#ifdef NORMALS
+// The surface's own normal looks towards the eye; the vertices' may be turned the other way.
+vec3 GetNormal()
+{
+    vec3 facing = cross(dFdx(turnedPosition), dFdy(turnedPosition));
+    vec3 n = dot(eyeNormal, eyeNormal) == 0.0 ? facing : eyeNormal;
+    return n * inversesqrt(max(dot(n, n), 1e-30)) * (dot(n, facing) < 0.0 ? -1.0 : 1.0);
+}
+
+#ifdef SIDES
+// Faces without normals at their vertices are turned as their triangles are.
+bool IsInside(vec3 n)
+{
+    return dot(eyeNormal, eyeNormal) == 0.0 ? gl_FrontFacing == (handedness < 0.0) : dot(eyeNormal, n) * handedness < 0.0;
+}
+#endif
+#endif
+
+#ifdef LIT
+vec3 Shade(vec3 point, vec3 n)
+{
+    vec3 ambient = Color(paint.x).rgb, diffuse = Color(paint.y).rgb, specular = Color(paint.z).rgb;
+    float shininess = uintBitsToFloat(paint.w);
+    vec3 sum = globalAmbient.rgb * ambient;
+    for (int i = 0; i < LIGHTS; ++i) {
+        vec3 l = lights[i].position.xyz;
+        vec3 h = lights[i].direction.xyz;
+        float strength = 1.0;
+#ifdef PLACED
+        if (lights[i].position.w != 0.0) {
+            l -= point;
+            float distance = length(l);
+            l /= max(distance, 1e-20);
+            vec3 a = lights[i].attenuation.xyz;
+            strength = 1.0 / max(a.x + distance * (a.y + distance * a.z), 1e-6);
+            float along = -dot(l, lights[i].direction.xyz), inner = lights[i].cone.x, outer = lights[i].cone.y;
+            if (outer > -1.0) strength *= clamp((along - outer) / max(inner - outer, 1e-5), 0.0, 1.0);
+            h = normalize(l + vec3(0.0, 0.0, 1.0));
+        }
+#endif
+        float reflected = max(dot(n, l), 0.0); // what a light only grazes has no highlight, whatever rounding says
+        float glance = reflected > 1e-4 ? pow(max(dot(n, h), 0.0), shininess) : 0.0;
+#if defined(SHADOWED) && !defined(SHADOW_ALONE)
+        if (lights[i].cone.z > 0.0) {
+            float arriving = Arriving(int(lights[i].cone.z) - 1, point);
+            reflected *= arriving;
+            glance *= arriving;
+        }
+#endif
+        sum += strength * (lights[i].ambient.rgb * ambient + lights[i].diffuse.rgb * diffuse * reflected +
+                           lights[i].specular.rgb * specular * glance);
+    }
+    return min(sum, 1.0);
+}
+#endif
+
+#ifdef CUTS
+float GetDepth(vec3 point)
+{
+    vec4 clip = projection * vec4(point, 1.0);
+    return mix(gl_DepthRange.near, gl_DepthRange.far, clip.z / clip.w * 0.5 + 0.5);
+}
+
+// Moved back as faces are, so that lines on the cut are seen: by so many times what the depth changes to the next pixel,
+// and a little more, so that faces in the cut are seen, too.
+float GetDepthOfCut(vec3 point, vec3 n, vec2 toNext)
+{
+    vec3 from, along;
+    GetSight(gl_FragCoord.xy + toNext, from, along);
+    float depth = GetDepth(point);
+    float change = abs(GetDepth(from + dot(point - from, n) / dot(along, n) * along) - depth);
+    return depth + viewport.w * 1.1 * change + min(viewport.w, 1e-6);
+}
+#endif
+
+#ifdef PLACES
+bool IsClipped(vec3 point, float slack)
+{
+    for (int i = 0; i < counts.y; ++i)
+        if (dot(planes[i], vec4(point, 1.0)) < -slack) return true;
+    return false;
+}
+#endif
+
+#ifdef CUTS
+// Whether this solid is one of those that a cut lies in, of which so many can be told apart: without it, the sums must
+// be those of one solid less, as Newton's identities tell. What the sight enters and leaves behind the cut has gone out
+// of them.
+bool IsAround(vec3 sums, int most)
+{
+    int count = int(sums.x);
+    vec3 others = vec3(fract(sums.x) / numberStep, max(sums.yz, 0.0)) - powers + float(prime);
+    uint a = Reduce(uint(others.x)), b = Reduce(uint(others.y)), c = Reduce(uint(others.z)), square = Reduce(a * a);
+    if (count == 3) a = Reduce(Reduce(a * Reduce(square + 3u * (prime - b))) + 2u * c);
+    if (count == 2) a = Reduce(square + prime - b);
+    return count <= most && a == 0u;
+}
+#endif
+
+#ifdef COMPARED
+// The place may lie beside the view, where another one is.
+float GetDepthAt(vec2 place) { return texture(surfaces, clamp(place, view.xy + 0.5, view.xy + view.zw - 0.5)).r; }
+
+// What the depth changes to the next pixels, and the depth itself, in pixels' sizes. Prints have more pixels.
+vec3 GetPlane(vec2 place)
+{
+    float depth = GetDepthAt(place), next = view.w / viewport.y;
+    vec2 beside = vec2(GetDepthAt(place + vec2(next, 0.0)), GetDepthAt(place + vec2(0.0, next)));
+    return vec3(beside - depth, depth) / (room * gl_FragCoord.w);
+}
+
+// Whether the surface soon meets another one that is turned by 2 to 27 degrees, as the facets of round parts are.
+bool IsRound(vec2 place)
+{
+    vec3 here = GetPlane(place);
+    float least = 0.03 + 1.5 * rounding / (room * gl_FragCoord.w);
+    for (vec2 way = vec2(1.0, 0.0); length(way) < 64.0; way = 1.2 * vec2(-way.y, way.x)) { // all around, ever farther
+        vec3 there = GetPlane(place + way * view.w / viewport.y);
+        float turn = distance(here.xy, there.xy) / (1.0 + dot(here.xy, there.xy)), rise = there.z - here.z;
+        bool meet = (dot(here.xy, way) - rise) * (rise - dot(there.xy, way)) >= 0.0; // between both places
+        if (meet && turn > least && turn < 0.5) return true;
+    }
+    return false;
+}
+
+// Where the line or symbol lies, but for rounding. What is drawn over others is compared as it is drawn.
+// What is laid on a round part has other facets than that, and runs below some of them: there it counts as lying on the
+// surface. But an even sheet hides whatever lies behind it.
+float GetOwnDepth(float surface, vec2 place)
+{
+    float depth = gl_FragCoord.z + raised * gl_FragCoord.w;
+    bool isJustBelow = depth > surface && depth <= surface + room * gl_FragCoord.w;
+    return isJustBelow && IsRound(place) ? surface : depth;
+}
+
+#ifndef THIN
+vec2 GetMiddle() { return view.xy + (middle.xy / middle.z * 0.5 + 0.5) * view.zw; }
+#endif
+#endif
+
+#ifdef BESIDE
+// The depth in a pixel beside a place on the line; 0 where that has been cut away.
+float GetSurface(vec2 place, vec2 aside)
+{
+#if defined(CLIPPED) || defined(SECTIONED)
+    vec2 way = (floor(place + aside) + 0.5 - place) / view.zw * 2.0 * middle.z;
+    vec3 there = eyePosition + vec3(way / vec2(projection[0][0], projection[1][1]), 0.0);
+#endif
+#ifdef CLIPPED
+    if (IsClipped(there, 0.0)) return 0.0;
+#endif
+#ifdef SECTIONED
+    if (IsCutAway(there, 0.0)) return 0.0;
+#endif
+    return GetDepthAt(place + aside);
+}
+
+// Half the pixels of a contour lie over the surface, and where this bends away it is already nearer there. So lines are
+// also compared with what lies beside them, unless it is the same even surface that goes on there.
+bool IsSeen(float surface, float change)
+{
+    vec2 place = GetMiddle();
+    vec2 along = abs(dFdx(place)) + abs(dFdy(place));
+    vec2 across = along.x < along.y ? vec2(1.0, 0.0) : vec2(0.0, 1.0);
+    float here = GetSurface(place, vec2(0.0));
+    float before = GetSurface(place, -across), after = GetSurface(place, across);
+    if (here == 0.0) here = max(GetSurface(place, -across.yx), GetSurface(place, across.yx));
+    if (here == 0.0) here = max(before, after);
+    if (here == 0.0) here = surface;
+    float depth = GetOwnDepth(here, place);
+    if (depth <= here) return true;
+    float part = dot(fract(place), across); // the line runs between this pixel and the next or the last one
+    bool isBeside = (part > 0.45 && depth <= after) || (part < 0.55 && depth <= before);
+    return isBeside && before > 0.0 && after > 0.0 && abs(before - 2.0 * here + after) >= 0.1 * abs(before - after);
+}
+#elif defined(THIN)
+bool IsSeen(float surface, float change) { return GetOwnDepth(surface, gl_FragCoord.xy) <= surface; }
+#elif defined(COMPARED)
+// Whether an even surface runs from the middle, where it has this depth, to this pixel: then it goes on behind one of
+// them as it does between. On round parts it rises by up to a third more or less there.
+bool IsEven(float surface, float atMiddle)
+{
+    vec2 place = floor(GetMiddle()) + 0.5;
+    float behind = GetDepthAt(2.0 * place - gl_FragCoord.xy), beyond = GetDepthAt(2.0 * gl_FragCoord.xy - place);
+    float rise = atMiddle - surface, most = 0.3 * abs(rise) + 2.0 * rounding;
+    return abs(surface - beyond - rise) <= most || abs(behind - atMiddle - rise) <= most;
+}
+
+// However steep a face is, lines and symbols lie flat on it. But parts that stand before them cover what hangs over.
+bool IsSeen(float surface, float change)
+{
+    float here = GetDepthAt(GetMiddle()), depth = GetOwnDepth(here, GetMiddle());
+    float atMiddle = min(here, depth + change); // a contour may run through that pixel
+    bool isEven = IsEven(surface, atMiddle);
+    gl_FragDepth = gl_FragCoord.z;
+    if (depth > here) { // A symbol goes with its point. But what hides the middle of a line may end beside it.
+#ifdef POINT
+        return false;
+#else
+        return depth <= surface && !isEven;
+#endif
+    }
+    // What comes nearer by less than 1.5 pixels' size with each pixel, as faces of 56 degrees do, is no part before it.
+    float evenly = -0.5 * gl_DepthRange.diff * distance(gl_FragCoord.xy, GetMiddle()) * GetStep() * gl_FragCoord.w;
+    if (isEven) gl_FragDepth += surface - atMiddle;
+    if (isEven || gl_FragCoord.z - surface <= 1.5 * evenly) gl_FragDepth = min(gl_FragDepth, surface - rounding);
+    return true;
+}
+#endif
+
+void main()
+{
+#ifdef COMPARED
+    float surface = texture(surfaces, gl_FragCoord.xy).r;
+    bool isSeen = IsSeen(surface, fwidth(surface));
+    if (isSeen == (counts.w == hiddenLines || counts.w == hiddenOutlines)) discard;
+#ifdef BESIDE
+    gl_FragDepth = isSeen ? min(gl_FragCoord.z, surface - rounding) : gl_FragCoord.z;
+#endif
+#endif
+#ifdef DASH
+    if ((pattern.x >> (int(max(along, 0.0)) / pattern.y & 15) & 1) == 0) discard;
+#endif
+#ifdef CUT
+    // Whatever has been cut away: a cut lies in a solid when the sight leaves more of its faces behind it than it enters.
+    vec3 origin, sight;
+    GetSight(gl_FragCoord.xy, origin, sight);
+    float here = (origin.z - eyePosition.z) * 0.99999; // faces on a cut aren't behind it
+    bool leaves = IsInside(GetNormal());
+    vec4 found = texture(surfaces, gl_FragCoord.xy);
+    if (found.x == 0.0 || GetDistance(int(found.x), origin, sight) >= here) discard;
+#endif
+#ifdef SOLIDS
+    result = vec4(0.0);
+    for (int i = 0; i < 4 && found[i] > 0.0; ++i) {
+        float distance = GetDistance(int(found[i]), origin, sight);
+        if (distance < here && !IsClipped(origin + 1.00001 * distance * sight, 0.0))
+            result[i] = (leaves ? 1.0 : -1.0) * (1.0 + powers.x * numberStep);
+    }
+    if (found.z == 0.0) result.zw = sign(result.xy) * powers.y;
+    if (found.y == 0.0) result.y = sign(result.x) * powers.z;
+    return;
+#endif
+
+#ifdef CUTS
+    if (!leaves && found.w == 0.0) discard;
+    vec4 around = texture(solids, gl_FragCoord.xy);
+    vec3 point;
+    int first = 0;
+    for (; first < 4 && found[first] > 0.0; ++first) {
+        float distance = GetDistance(int(found[first]), origin, sight);
+        if (distance >= here) discard;
+        point = origin + distance * sight;
+        if (around[first] > 0.5 && !IsClipped(origin + 1.00001 * distance * sight, 0.0)) break;
+    }
+    if (first == 4) { // none lies in a solid, so the search goes on where the next one begins
+        if (leaves) discard;
+        result = vec4(here, 0.0, 0.0, 2.0);
+        gl_FragDepth = gl_FragCoord.z;
+        return;
+    }
+    if (!leaves || found[first] == 0.0) discard;
+    // Of several solids around the cut the one that ends first is seen.
+    bool isAround = found.z == 0.0 ? IsAround(vec3(around[first], around[first + 2], around.y), found.y == 0.0 ? 3 : 2)
+                                   : IsAround(vec3(around[first], 0.0, 0.0), 1);
+    gl_FragDepth = 0.5 * (min(GetDepth(eyePosition), gl_DepthRange.far) + (isAround ? 0.0 : gl_DepthRange.far));
+    vec3 n = -texelFetch(sections, int(found[first])).xyz;
+    float depthOfCut = max(GetDepthOfCut(point, n, vec2(1.0, 0.0)), GetDepthOfCut(point, n, vec2(0.0, 1.0)));
+#elif defined(PLACES)
+    vec3 point = eyePosition;
+#endif
+
+#if (defined(CLIPPED) || defined(SECTIONED)) && !defined(CUTS)
+    // What lies in a cut is seen. But of solids the side counts that they lie on.
+    vec3 place = point;
+    float slack = 1e-6 * (length(point) + length(toScene[3].xyz)); // for rounding
+#ifdef VOLUME
+    vec3 towardsEye = GetNormal();
+    place += IsInside(towardsEye) ? slack * towardsEye : -slack * towardsEye;
+    slack = 0.0;
+#endif
+#ifdef EDGES
+    if (dot(eyeNormal, eyeNormal) > 0.0) place -= 4.0 * slack * normalize(eyeNormal);
+#endif
+#ifdef CLIPPED
+    if (IsClipped(place, slack)) discard;
+#endif
+#ifdef SECTIONED
+    if (IsCutAway(place, slack)) discard;
+#endif
+#endif
+#if defined(LIT) && !defined(CUTS)
+    vec3 n = GetNormal();
+#ifdef CLOSED
+    // Steep sides are moved back so that their edges are seen, and what lies behind them would show at the border. Where
+    // triangles are turned otherwise than their normals, nobody knows the outside.
+    if (IsInside(n) && gl_FrontFacing == (handedness < 0.0)) discard;
+#endif
+#endif
+
+#ifdef SHADOW_ALONE
+    result = vec4(0.0);
+#if defined(SHADOWED) && !defined(MIRROR)
+    float shade = GetShade(shadowMap0, shadows[0], point, n, lights[0].position,
+                           lights[0].direction.xyz, lights[0].cone.xy);
+    result = vec4(shadowColor.rgb, shadowColor.a * shade);
+#endif
+#ifdef CUTS
+    result = vec4(result.aaa, depthOfCut);
+#endif
+    return;
+#endif
+
+#ifdef PLAIN
+    result = color;
+#else
+    result = Color(paint.x);
+#endif
+#ifdef GRADIENT
+    result.rgb = eyeNormal;
+#endif
+#ifdef POINT
+    ivec2 texel = ivec2(textureCoordinates);
+    vec4 ink = texelFetch(symbols, ivec2(texel.x, texel.y + 15 * int(paint.w)), 0);
+    if (ink.r + ink.g == 0.0) discard;
+    if (ink.r == 0.0) result = Color(paint.y);
+#endif
+#ifdef LIT
+    result.rgb = Shade(point, n);
+#endif
+
+#ifdef SPRITE
+    vec4 pixel = texelFetch(image, ivec2(textureCoordinates), 0);
+#ifdef TEXTURED
+    result = pixel;
+    if (pixel.a == 0.0) discard;
+#else
+    if (pixel.r == 0.0) discard;
+#endif
+#elif defined(TEXTURED)
+    vec2 inImage = textureCoordinates;
+#ifdef LIT
+    if (mapping.x == 3u) { // what the eye sees reflected
+        vec3 r = reflect(normalize(eyePosition), n) + vec3(0.0, 0.0, 1.0);
+        inImage = r.xy * 0.5 * inversesqrt(max(dot(r, r), 1e-20)) + 0.5;
+    }
+#endif
+    vec4 texel = texture(image, inImage);
+    if (mapping.y == 0u)
+        result.rgb = mix(result.rgb, texel.rgb, texel.a);
+    else if (mapping.y == 1u)
+        result *= texel;
+    else if (mapping.y == 2u)
+        result = vec4(mix(result.rgb, Color(mapping.z).rgb, texel.rgb), result.a * texel.a);
+    else
+        result = texel;
+#endif
+#ifdef MIRROR
+    result.rgb = texture(reflection, gl_FragCoord.xy).rgb;
+#endif
+#ifdef CUTS
+    result.a = depthOfCut;
+#endif
+}

@@ -1,0 +1,57 @@
+// What both stages know of the frame, as OpenGLFrame has it: the structs, their sizes and the numbers of contents.
+
+struct Light {
+    vec4 position;    // to the eye; w 0: the direction to a light at infinity
+    vec4 direction;   // of the beam; at infinity, the one of the strongest highlight
+    vec4 ambient, diffuse, specular;
+    vec4 cone;        // cosines of the inner and the outer angle, number of the shadow
+    vec4 attenuation;
+};
+layout(std140) uniform Frame {
+    mat4 projection;
+    mat4 toScene;     // from the eye
+    vec4 globalAmbient;
+    vec4 viewport;    // width and height in pixels; how far lines move towards the middle of pixels; see GetDepthOfCut
+    ivec4 counts;     // lights, clipping planes, texels of sections; see Content
+    vec4 planes[64];
+    Light lights[8];
+    mat4 shadows[4];
+    vec4 shadowColor; // of the shadow that is drawn alone
+    vec4 view;        // for cuts and lines: the lower left corner and the size in pixels
+    vec4 shift;       // of this sample; symbols and images stay on their pixels; z 0: the surfaces have lines among
+                      // them
+    vec4 rank;        // x: of faces in one place the highest is seen
+};
+const int hiddenLines = 2, hiddenOutlines = 4; // of what the frame's content may be
+const float rounding = 1.2e-7;                 // of depths
+const float ofLines = 1.0;                     // by so many pixels lines come nearer, and edges by less
+// The same for all samples, also on the border between two.
+vec2 GetPixel(vec4 clip) { return floor(((clip.xy / clip.w - shift.xy) * 0.5 + 0.5) * viewport.xy + 0.01); }
+// In clip space, one pixel's size towards the eye.
+float GetStep()
+{
+    return 2.0 / (projection[1][1] * viewport.y) * (projection[2][3] != 0.0 ? projection[3][2] : projection[2][2]);
+}
+vec4 Color(uint rgba) { return vec4(rgba & 255u, rgba >> 8 & 255u, rgba >> 16 & 255u, rgba >> 24) / 255.0; }
+
+#if defined(LIT) || defined(PLACED) || defined(CLIPPED) || defined(SECTIONED) || defined(TEXTURED)
+#define PLACES
+#endif
+#if defined(SOLIDS) || defined(CUTS)
+#define CUT // solids are asked where they are cut
+#endif
+#if defined(CUT) || defined(CLOSED) || defined(VOLUME)
+#define SIDES
+#endif
+#ifdef DASH
+#define LINE
+#endif
+#if defined(LINE) && (defined(CLIPPED) || defined(SECTIONED))
+#define EDGES // or other lines
+#endif
+#if defined(LIT) || defined(SIDES) || defined(EDGES)
+#define NORMALS
+#endif
+#if defined(LINE) || (defined(MESH) && !defined(LIT))
+#define PLAIN // lines, or wires
+#endif
