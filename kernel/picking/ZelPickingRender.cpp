@@ -280,14 +280,17 @@ void ZelPickingRender::Enter(const ZelGraphicAttributeSet& set, const ZelRep& re
     m_hidesBacks = m_mayHoldEye = false;
     m_isVolume = set.GetGeometryKind() == ZelKindVolume;
     m_hasWindow = false;
-    m_edgesOfSolid = {};
+    if (m_seen.IsWhole()) return;
+    if (m_edgesOfSolid.rep) m_edgesOfSolid = {};
     auto& part = const_cast<ZelRep&>(rep);
-    if (m_seen.IsWhole() || !part.IsA3DRep()) return;
-    const std::scoped_lock lock(RepDrawing::GetLock(rep)); // it notes whether one sees through a part of it
-    m_hasWindow = static_cast<Zel3DRep&>(part).IsPartlyTransparent();
-    if (const auto* const solid = dynamic_cast<const ZelSurfacicRep*>(&rep)) {
-        m_isVolume = solid->IsSolid();
-        m_edgesOfSolid.rep = solid;
+    if (rep.IsAKindOf(ZelSurfacicRep::MetaObject())) {
+        auto& solid = static_cast<ZelSurfacicRep&>(part);
+        const std::scoped_lock lock(RepDrawing::GetLock(rep)); // it notes whether one sees through a part of it
+        m_isVolume = solid.IsSolid();
+        m_hasWindow = solid.IsPartlyTransparent();
+        m_edgesOfSolid.rep = &solid;
+    } else if (part.IsA3DRep()) {
+        m_hasWindow = static_cast<Zel3DRep&>(part).IsPartlyTransparent();
     }
 }
 

@@ -358,7 +358,8 @@ void ZelPickingRender::Draw3DIndexedLine(Zel3DIndexedLineGP& line)
 // Clicks ask for few edges, but rectangles perhaps for all: these are looked at together.
 std::vector<ZelMathVectorf> ZelPickingRender::EdgesOfSolid::FindOutwards()
 {
-    constexpr int few = 64;
+    constexpr int fewest = 8, most = 64, edgesInTheTimeOfAFace = 500;
+    const int few = rep ? std::clamp(rep->GetNumberOfGeomElements() / edgesInTheTimeOfAFace, fewest, most) : 0;
     if (++asked > few && rep && outwards.empty()) {
         const std::vector<const Zel3DEdgeGP*> edges = rep->FindEdges();
         outwards = Zel3DEdgeGP::GetOutwards(edges);
