@@ -41,11 +41,9 @@ flat in uvec4 mapping;
 #endif
 #ifdef COMPARED
 in float raised;
-flat in float room;
-uniform sampler2DRect surfaces; // their depths
-#endif
-#if defined(COMPARED) && !defined(THIN)
+flat in float steps, room;
 in vec3 middle;
+uniform sampler2DRect surfaces; // their depths
 #endif
 #ifdef DASH
 noperspective in float along;
@@ -184,41 +182,56 @@ bool IsAround(vec3 sums, int most)
 // The place may lie beside the view, where another one is.
 float GetDepthAt(vec2 place) { return texture(surfaces, clamp(place, view.xy + 0.5, view.xy + view.zw - 0.5)).r; }
 
-// What the depth changes to the next pixels, and the depth itself, in pixels' sizes. Prints have more pixels.
-vec3 GetPlane(vec2 place)
+vec2 GetDepthsAt(vec2 place, float aside) // to the right and above
 {
-    float depth = GetDepthAt(place), next = view.w / viewport.y;
-    vec2 beside = vec2(GetDepthAt(place + vec2(next, 0.0)), GetDepthAt(place + vec2(0.0, next)));
-    return vec3(beside - depth, depth) / (room * gl_FragCoord.w);
+    return vec2(GetDepthAt(place + vec2(aside, 0.0)), GetDepthAt(place + vec2(0.0, aside)));
 }
 
-// Whether the surface soon meets another one that is turned by 2 to 27 degrees, as the facets of round parts are.
-bool IsRound(vec2 place)
-{
-    vec3 here = GetPlane(place);
-    float least = 0.03 + 1.5 * rounding / (room * gl_FragCoord.w);
-    for (vec2 way = vec2(1.0, 0.0); length(way) < 64.0; way = 1.2 * vec2(-way.y, way.x)) { // all around, ever farther
-        vec3 there = GetPlane(place + way * view.w / viewport.y);
-        float turn = distance(here.xy, there.xy) / (1.0 + dot(here.xy, there.xy)), rise = there.z - here.z;
-        bool meet = (dot(here.xy, way) - rise) * (rise - dot(there.xy, way)) >= 0.0; // between both places
-        if (meet && turn > least && turn < 0.5) return true;
-    }
-    return false;
-}
+vec2 GetMiddle() { return view.xy + (middle.xy / middle.z * 0.5 + 0.5) * view.zw; }
 
 // Where the line or symbol lies, but for rounding. What is drawn over others is compared as it is drawn.
-// What is laid on a round part has other facets than that, and runs below some of them: there it counts as lying on the
-// surface. But an even sheet hides whatever lies behind it.
-float GetOwnDepth(float surface, vec2 place)
-{
-    float depth = gl_FragCoord.z + raised * gl_FragCoord.w;
-    bool isJustBelow = depth > surface && depth <= surface + room * gl_FragCoord.w;
-    return isJustBelow && IsRound(place) ? surface : depth;
-}
+float GetOwnDepth() { return gl_FragCoord.z + raised * gl_FragCoord.w; }
 
-#ifndef THIN
-vec2 GetMiddle() { return view.xy + (middle.xy / middle.z * 0.5 + 0.5) * view.zw; }
+// Whether the surface hides the line or symbol. Lines run beside the middle of their pixels, so faces are moved back by
+// what their depth changes to the next one. But where a face is even, it hides the edges behind its own plane, however
+// thin the sheet is. What is laid on a round part has other facets than that, and runs below some of them: there edges
+// are still seen within that change, and lines and symbols even up to a pixel's size behind the face.
+bool IsHidden(float surface, vec2 place)
+{
+    float scale = steps / gl_FragCoord.w, noise = rounding * scale; // depths are measured from the surface, in pixels
+    vec2 last = scale * (GetDepthsAt(place, -1.0) - surface), next = scale * (GetDepthsAt(place, 1.0) - surface);
+    vec2 slope = 0.5 * (next - last);
+    float change = max(abs(slope.x), abs(slope.y)), depth = scale * (GetOwnDepth() - surface), limit = 0.0;
+    bool isEdge = room == 0.0 && shift.z != 0.0;
+#ifndef BESIDE
+    // Parts that stand one behind the other look like a face, too, but a steeper one.
+    bool isEven = all(lessThan(abs(last + next), 0.05 * abs(slope) + 3.0 * noise)) && change < 8.0;
+    if (isEdge && isEven)
+        limit = min(dot(slope, GetMiddle() - floor(place) - 0.5) - 0.95 * change + 4.0 * noise, 0.0);
 #endif
+    if (depth <= limit || depth > room) return depth > limit;
+
+    // Round parts are turned by 2 to 27 degrees a little farther on. The search goes all around, ever farther.
+    float least = 0.03 + 1.5 * noise, most = 0.5;
+    vec2 way = vec2(1.0, 0.0);
+    for (float far = 1.0; far < 90.0; far = abs(way.x + way.y)) {
+        float rise = dot(slope, way), ahead = scale * (GetDepthAt(place + way) - surface) - rise;
+        // Software drivers run both branches, so these share what they can.
+        float other = scale * (GetDepthAt(place + (isEdge ? -way : way + vec2(1.0, 0.0))) - surface);
+        if (isEdge) { // they bend away alike on both sides, or else the edge is that of a part which begins here
+            float back = other + rise, less = min(abs(ahead), abs(back));
+            float bend = 0.5 * (abs(ahead) + abs(back)), turn = bend / (far + far * dot(slope, slope));
+            if (ahead * back > 0.0 && less > 0.3 * bend && turn > least && turn < most) return false;
+            if (far < 3.0 && max(less, -min(ahead, back)) > 0.15 * change + 3.0 * noise) return false;
+        } else { // both facets meet between here and there
+            vec2 there = vec2(other, scale * (GetDepthAt(place + way + vec2(0.0, 1.0)) - surface)) - ahead - rise;
+            float turn = distance(slope, there) / (1.0 + dot(slope, there));
+            if (ahead * (dot(there - slope, way) - ahead) >= 0.0 && turn > least && turn < most) return false;
+        }
+        way = (way.y == 0.0 ? 1.0 : 2.0) * vec2(-way.y, way.x);
+    }
+    return true;
+}
 #endif
 
 #ifdef BESIDE
@@ -250,14 +263,14 @@ bool IsSeen(float surface, float change)
     if (here == 0.0) here = max(GetSurface(place, -across.yx), GetSurface(place, across.yx));
     if (here == 0.0) here = max(before, after);
     if (here == 0.0) here = surface;
-    float depth = GetOwnDepth(here, place);
-    if (depth <= here) return true;
+    if (!IsHidden(here, place)) return true;
+    float depth = GetOwnDepth();
     float part = dot(fract(place), across); // the line runs between this pixel and the next or the last one
     bool isBeside = (part > 0.45 && depth <= after) || (part < 0.55 && depth <= before);
     return isBeside && before > 0.0 && after > 0.0 && abs(before - 2.0 * here + after) >= 0.1 * abs(before - after);
 }
 #elif defined(THIN)
-bool IsSeen(float surface, float change) { return GetOwnDepth(surface, gl_FragCoord.xy) <= surface; }
+bool IsSeen(float surface, float change) { return !IsHidden(surface, gl_FragCoord.xy); }
 #elif defined(COMPARED)
 // Whether an even surface runs from the middle, where it has this depth, to this pixel: then it goes on behind one of
 // them as it does between. On round parts it rises by up to a third more or less there.
@@ -272,15 +285,16 @@ bool IsEven(float surface, float atMiddle)
 // However steep a face is, lines and symbols lie flat on it. But parts that stand before them cover what hangs over.
 bool IsSeen(float surface, float change)
 {
-    float here = GetDepthAt(GetMiddle()), depth = GetOwnDepth(here, GetMiddle());
+    float here = GetDepthAt(GetMiddle()), depth = GetOwnDepth();
     float atMiddle = min(here, depth + change); // a contour may run through that pixel
     bool isEven = IsEven(surface, atMiddle);
     gl_FragDepth = gl_FragCoord.z;
-    if (depth > here) { // A symbol goes with its point. But what hides the middle of a line may end beside it.
+    // A symbol goes with its point. But what stands before the middle of a line may end beside it.
+    if (IsHidden(here, GetMiddle())) {
 #ifdef POINT
         return false;
 #else
-        return depth <= surface && !isEven;
+        return depth > here && depth <= surface && !isEven;
 #endif
     }
     // What comes nearer by less than 1.5 pixels' size with each pixel, as faces of 56 degrees do, is no part before it.

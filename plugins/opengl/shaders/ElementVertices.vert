@@ -40,9 +40,8 @@ flat out uvec4 mapping;   // where coordinates come from, the function, the colo
 #endif
 #ifdef COMPARED
 out float raised;         // by how much depth the line or symbol is drawn before the place that counts for it
-flat out float room;      // how far it may lie behind a round part and is still seen
-#endif
-#if defined(COMPARED) && !defined(THIN)
+flat out float steps;     // how many pixels' sizes are as deep as the whole depth buffer
+flat out float room;      // so many of them it may lie behind a round part and is still seen
 out vec3 middle;          // of it, however wide it is
 #endif
 #ifdef DASH
@@ -133,14 +132,16 @@ void main()
     wanted = max(wanted, min(gl_Position.z, -gl_Position.w)); // the near plane cuts nothing more
 #ifdef COMPARED
     raised = 0.5 * gl_DepthRange.diff * (gl_Position.z - wanted) * shift.z - rounding * gl_Position.w;
-    room = pixels < ofLines ? 0.0 : -0.5 * gl_DepthRange.diff * GetStep() * shift.z; // edges have the part's own facets
+    float larger = view.w / viewport.y; // prints have more pixels
+    steps = -2.0 * larger / (gl_DepthRange.diff * GetStep());
+    room = pixels < ofLines ? 0.0 : larger * shift.z; // edges have the part's own facets
 #endif
     gl_Position.z = wanted;
 #endif
 #ifdef LINE
     gl_Position.xy += viewport.z * 2.0 / viewport.xy * gl_Position.w;
 #endif
-#if defined(COMPARED) && !defined(THIN)
+#ifdef COMPARED
     middle = gl_Position.xyw;
 #endif
 #ifdef PLAIN

@@ -1,10 +1,13 @@
 // Lines and symbols that lie on parts: seen whole where nothing stands before their middle, and not at all elsewhere.
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/primitives/Zel3DEdgeGP.h"
+#include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DMarkerGP.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DCustomRep.h"
+#include "kernel/reps/ZelSurfacicRep.h"
 #include "tests/plugins/opengl/FramesOfAScene.h"
 
 #include <algorithm>
@@ -119,6 +122,39 @@ TEST_F(Lying, IsSeenJustBelowAFacetOfARoundPart)
                     << look.name << type << slant;
                 EXPECT_EQ(CountRed({MakePlate(0.6f * pixel), MakeMark(look, -0.6f * pixel)}), 0)
                     << look.name << type << slant;
+            }
+}
+
+// Faces are moved back so that their own edges are seen, and by more the more they slant.
+TEST_F(Lying, LeavesOutEdgesRightBehindAThinSheet)
+{
+    constexpr float pixel = 0.05f;
+    const auto makeSquare = [](float z, unsigned thickness) {
+        const float corners[] = {-2, -1, z, 2, -1, z, 2, 1, z, -2, 1, z};
+        const int triangles[] = {0, 3, 6, 0, 6, 9}, around[] = {0, 3, 6, 9, 0};
+        auto* const face = new Zel3DFaceGP(corners, 12, nullptr, 0, triangles, 2, nullptr, 0, nullptr, nullptr, 0,
+                                           nullptr, nullptr, 0, ZelCopyVertices, nullptr);
+        ZelGraphicAttributeSet black, red;
+        black.SetColorRGBA(0, 0, 0, 255);
+        red.SetColorRGBA(255, 0, 0, 255);
+        red.SetGeometryKind(ZelKindEdge);
+        red.SetThickness(thickness);
+        auto* const rep = new ZelSurfacicRep;
+        rep->AddGeomFace(face, new ZelGraphicAttributeSet(black));
+        rep->AddGeomEdge(new Zel3DEdgeGP(face, nullptr, around, 5));
+        rep->SetGeomEdgesAttribut(red);
+        rep->ComputeBoundingElement(1);
+        return rep;
+    };
+    for (const float slant : {0.5f, 1.0f, 2.0f})
+        for (const ZelProjectionType type : {ZelParallel, ZelPerspective})
+            for (const unsigned thickness : {1u, 3u}) {
+                See(type, {0.3f * slant, slant, -1});
+                EXPECT_EQ(CountRed({MakePlate(0.5f * pixel), makeSquare(-0.5f * pixel, thickness)}), 0)
+                    << type << slant << ' ' << thickness;
+                const int whole = CountRed({makeSquare(0, thickness)});
+                EXPECT_NEAR(CountRed({MakePlate(0.5f * pixel), makeSquare(0, thickness)}), whole, 0.01 * whole)
+                    << type << slant << ' ' << thickness;
             }
 }
 
