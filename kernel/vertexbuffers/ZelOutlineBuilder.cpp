@@ -41,7 +41,7 @@ bool ZelOutlineBuilder::Eye::SeesTheSame(const Eye& other) const
 ZelOutlineBuilder::ZelOutlineBuilder(const std::vector<Zel3DBoundingGP*>& surfaces,
                                      const std::vector<Zel3DEdgeGP*>& drawnEdges,
                                      const std::vector<std::vector<float>>& drawnRings, bool areOfSolid)
-    : m_isClosed(areOfSolid)
+    : m_isSolid(areOfSolid)
 {
     // Where faces were tessellated apart, their common border may differ by a few steps of rounding.
     float largest = 0;
@@ -139,7 +139,7 @@ void ZelOutlineBuilder::PairTriangles()
         return b >= 0 && (a == b || SameDirection(m_triangles[a].normal, m_triangles[b].normal));
     });
     m_edges.shrink_to_fit();
-    m_isClosed = m_isClosed && std::ranges::none_of(m_edges, [](const Edge& edge) { return edge.triangles[1] < 0; });
+    m_isSolid = m_isSolid && std::ranges::none_of(m_edges, [](const Edge& edge) { return edge.triangles[1] < 0; });
 }
 
 // A triangle without height only fills the gap between others: it counts as a part of the one along its longest side.
@@ -256,7 +256,7 @@ ZelOutlineBuilder::Outline ZelOutlineBuilder::Chain(const std::vector<const Edge
             for (const int point : {from->point, to->point})
                 outline.points.insert(outline.points.end(), m_points[point].Data(), m_points[point].Data() + 3);
             outline.owners.insert(outline.owners.end(), {GetOwner(a), GetOwner(b)});
-            if (m_isClosed) outline.outwards.push_back(MakeOutward(GetOutward(a) + GetOutward(b)));
+            if (m_isSolid) outline.outwards.push_back(MakeOutward(GetOutward(a) + GetOutward(b)));
             from = to;
         }
     }

@@ -70,7 +70,7 @@ private:
     std::vector<ZelMathPointf> m_points;
     std::vector<Triangle> m_triangles;
     std::vector<Edge> m_edges; // those that some eye may see as an outline
-    bool m_isClosed;           // a solid without free borders
+    bool m_isSolid;            // without free borders, so that its outside is known
     std::vector<Surface> m_surfaces;
 
     struct Kept {
