@@ -23,7 +23,12 @@ if(ZEL_SANITIZE)
                       -fno-omit-frame-pointer)
   add_link_options(-fsanitize=address,undefined)
 else()
-  option(CMAKE_COMPILE_WARNING_AS_ERROR "Turn it off for compilers and flags that nobody has tried here" ON)
+  # Newer compilers find more to warn of, which needn't stop anybody.
+  set(tried OFF)
+  if("${CMAKE_CXX_COMPILER_ID} ${CMAKE_CXX_COMPILER_VERSION}" MATCHES "^(GNU 12|Clang 22)\\.")
+    set(tried ON)
+  endif()
+  option(CMAKE_COMPILE_WARNING_AS_ERROR "Turn it off for flags that nobody has tried here" ${tried})
   if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)
     list(APPEND ZEL_WARNINGS -Wno-deprecated-declarations) # the standard library's own, in std::stable_sort
   endif()

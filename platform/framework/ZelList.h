@@ -159,7 +159,7 @@ private:
     // By readers, maybe on several threads. Out of line, or readers of lists without gaps no longer inline.
     [[gnu::cold, gnu::noinline]] void CloseGaps() const
     {
-        m_places->Close([this](int extent) { std::remove(At(0), At(extent), GetGap()); });
+        m_places->Close([this](int extent) { (void)std::remove(At(0), At(extent), GetGap()); });
     }
     [[gnu::noinline]] bool RemoveKnown(const T* item)
     {

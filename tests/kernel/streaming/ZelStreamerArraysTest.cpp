@@ -1,5 +1,6 @@
 #include "EncodingTable.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <random>

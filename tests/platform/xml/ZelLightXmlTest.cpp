@@ -1,5 +1,6 @@
 #include "platform/xml/ZelLightXml.h"
 
+#include <algorithm>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
