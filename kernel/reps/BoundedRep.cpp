@@ -31,15 +31,18 @@ template<class Bounds> void BoundedRep<Bounds>::ResetBoundingElement()
 
 template<class Bounds> Bounds& BoundedRep<Bounds>::GetShowBoundingElement()
 {
-    m_bounds.SetInvalid(0);
+    if (m_bounds.IsInvalid()) {
+        m_bounds.SetInvalid(0); // first: classes of applications get at their bounds here while they compute them
+        ComputeBoundingElement(!IsHidden());
+        m_bounds.SetInvalid(0);
+    }
     return m_bounds;
 }
 
 template<class Bounds> Bounds& BoundedRep<Bounds>::GetNoshowBoundingElement(int& hidden)
 {
     if (IsHidden()) hidden = 1;
-    m_bounds.SetInvalid(0);
-    return m_bounds;
+    return BoundedRep::GetShowBoundingElement();
 }
 
 template<class Bounds> void BoundedRep<Bounds>::ComputeBoundingElement(int) { m_bounds.SetInvalid(0); }

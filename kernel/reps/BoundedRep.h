@@ -22,8 +22,8 @@ public:
         m_bounds += bounds;
         Changed();
     }
-    // The bounds of what is shown, and of everything; hidden becomes 1 when something is hidden. Bags compute them,
-    // leaf reps answer what they have.
+    // The bounds of what is shown, and of everything; hidden becomes 1 when something is hidden. Bags always compute
+    // them, leaf reps as above.
     virtual Bounds& GetShowBoundingElement();
     virtual Bounds& GetNoshowBoundingElement(int& hidden);
     void ComputeBoundingElement(int shownOnly) override;

@@ -2,6 +2,7 @@
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DMarkerGP.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
+#include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/ZelGeomGPSet.h"
 #include "kernel/reps/ZelMappingOperator.h"
 #include "kernel/reps/ZelSurfacicRep.h"
@@ -179,6 +180,33 @@ TEST(SurfacicRep, MeasuresItselfUntilItIsGivenBounds)
     rep.AddGeomFace(Square(5, 0, 0).Face(), new Attributes);
     rep.SetShowMode(0, 0); // computes all bounds anew
     EXPECT_EQ(rep.GetBoundingElement().center.x, 100);
+}
+
+TEST(SurfacicRep, HasItsBoundsInBagsHoweverTheseAreAsked)
+{
+    const auto isMeasured = [](auto ask) {
+        ZelSurfacicRep rep;
+        rep.AddGeomFace(Square(0, 0, 0).Face(), new Attributes);
+        Zel3DBagRep bag;
+        bag.AddChild(rep);
+        return ask(bag).IsFinite() && bag.GetBoundingElement().IsFinite();
+    };
+    int hidden = 0;
+    EXPECT_TRUE(isMeasured([](Zel3DBagRep& bag) { return bag.GetShowBoundingElement(); }));
+    EXPECT_TRUE(isMeasured([&](Zel3DBagRep& bag) { return bag.GetNoshowBoundingElement(hidden); }));
+}
+
+// Parts of applications get at the sphere that they fill by asking for it.
+TEST(SurfacicRep, MayAskForItsBoundsWhileItComputesThem)
+{
+    struct Ball : ZelSurfacicRep {
+        void ComputeBoundingElement(int) override { GetShowBoundingElement() = Zel3DBoundingSphere({5, 0, 0}, 2, 0); }
+    } ball;
+    Zel3DBagRep bag;
+    bag.AddChild(ball);
+    EXPECT_EQ(bag.GetBoundingElement().center.x, 5);
+    ball.SetInvalid();
+    EXPECT_EQ(bag.GetShowBoundingElement().center.x, 5);
 }
 
 TEST(SurfacicRep, LiesTightlyInItsBounds)
