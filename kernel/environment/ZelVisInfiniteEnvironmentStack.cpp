@@ -256,14 +256,25 @@ void ZelVisInfiniteEnvironmentStack::GenerateLetter()
     if (m_effective)
         fresh = ZelRef<l_ZelVisInfiniteEnvironment>::Take(m_effective->Generate(m_support, m_letter.Get(), changed));
     m_mirrorsChanged |= changed & 1;
-    const ZelRef<l_ZelVisInfiniteEnvironment> old = std::exchange(m_letter, fresh);
-    if (old) old->Detach(m_support);
-    if (fresh) {
-        fresh->Attach(m_support, m_borrowed, old.Get());
-        fresh->LockAutoGroundUpdate(m_groundLocks);
-    }
     m_viewpoints = l_ZelVisInfiniteEnvironment::GetMainViewpoints(m_support);
-    m_regenerated = false; // when memory was short, the next frame tries again
+    m_regenerated = false; // first: who hears that the user's view changes may draw it
+    try {
+        Replace(fresh);
+    } catch (...) { // memory is short: the next frame tries again
+        m_regenerated = true;
+        throw;
+    }
+}
+
+void ZelVisInfiniteEnvironmentStack::Replace(const ZelRef<l_ZelVisInfiniteEnvironment>& fresh)
+{
+    const ZelRef<l_ZelVisInfiniteEnvironment> old = m_letter;
+    if (old) old->Detach(m_support);
+    if (m_letter.Get() != old.Get()) return; // who has heard of the user's view has set other ones
+    m_letter = fresh;
+    if (!fresh) return;
+    fresh->Attach(m_support, m_borrowed, old.Get());
+    fresh->LockAutoGroundUpdate(m_groundLocks);
 }
 
 void ZelVisInfiniteEnvironmentStack::InitFrameData(ZelFrameData& frame, unsigned int& changed)

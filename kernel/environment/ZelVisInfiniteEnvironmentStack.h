@@ -76,6 +76,7 @@ private:
     using Environment = ZelRef<ZelVisInfiniteEnvironment>;
     void ChooseTop();
     void GenerateLetter();
+    void Replace(const ZelRef<l_ZelVisInfiniteEnvironment>& fresh); // the letter
     ZelVisInfiniteEnvironment& GetGrid();
 
     ZelSupport& m_support;

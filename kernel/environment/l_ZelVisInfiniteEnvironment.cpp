@@ -234,6 +234,14 @@ std::vector<Zel3DViewpoint*> l_ZelVisInfiniteEnvironment::GetMainViewpoints(cons
     return found;
 }
 
+std::vector<ZelRef<Zel3DViewpoint>> l_ZelVisInfiniteEnvironment::HoldMainViewpoints(const ZelSupport& support)
+{
+    std::vector<ZelRef<Zel3DViewpoint>> held;
+    for (Zel3DViewpoint* const viewpoint : GetMainViewpoints(support))
+        held.push_back(ZelRef<Zel3DViewpoint>::Share(viewpoint));
+    return held;
+}
+
 l_ZelVisInfiniteEnvironment::Held* l_ZelVisInfiniteEnvironment::Find(const Zel3DViewpoint* viewpoint)
 {
     const auto found = std::ranges::find(m_held, viewpoint, &Held::viewpoint);
@@ -246,14 +254,20 @@ void l_ZelVisInfiniteEnvironment::Attach(ZelSupport& support, const std::vector<
     if (m_plane) m_plane->Attach(support);
     support.ImposeLook(m_background, m_ambient, m_overloadLights);
     GetAttached().push_back(this);
-    for (Zel3DViewpoint* const viewpoint : GetMainViewpoints(support)) {
-        if (std::ranges::find(borrowed, viewpoint) != borrowed.end()) continue;
+    const auto isWanted = [&](const auto& viewpoint) { // still, by whoever has heard of its change
+        return std::ranges::find(GetAttached(), this) != GetAttached().end() &&
+               support.GetViewpoints().Locate(viewpoint.Get()) >= 0;
+    };
+    for (const auto& viewpoint : HoldMainViewpoints(support)) {
+        if (std::ranges::find(borrowed, viewpoint.Get()) != borrowed.end()) continue;
         // A change of colours, say, leaves the user's view alone.
-        const Held* const before = previous && previous->m_view == m_view ? previous->Find(viewpoint) : nullptr;
+        const Held* const before = previous && previous->m_view == m_view ? previous->Find(viewpoint.Get()) : nullptr;
         const View& view = before ? before->left : m_view;
         if (view.Changes(*viewpoint)) viewpoint->Arrive();
-        m_held.push_back({viewpoint, m_view.GetSameParts(*viewpoint), {}});
+        if (!isWanted(viewpoint)) continue;
+        m_held.push_back({viewpoint.Get(), m_view.GetSameParts(*viewpoint), {}});
         view.Impose(*viewpoint);
+        if (!isWanted(viewpoint)) continue;
         viewpoint->SetAddToDialogFlag(1);
         viewpoint->AddRep(&m_planeBag);
         viewpoint->SetAddToDialogFlag(0);
@@ -267,16 +281,14 @@ void l_ZelVisInfiniteEnvironment::Detach(ZelSupport& support)
         ~Leaving() { std::erase(GetAttached(), environment); }
     } leaving{this};
     support.ImposeLook({}, {}, false);
-    for (Zel3DViewpoint* const viewpoint : GetMainViewpoints(support))
-        if (Held* const held = Find(viewpoint)) LetGo(*viewpoint, *held);
+    for (const auto& viewpoint : HoldMainViewpoints(support)) LetGo(*viewpoint);
 }
 
 void l_ZelVisInfiniteEnvironment::Detach(Zel3DViewpoint& viewpoint)
 {
-    Held* const held = Find(&viewpoint);
-    if (!held) return;
-    LetGo(viewpoint, *held);
-    m_held.erase(m_held.begin() + (held - m_held.data()));
+    const auto alive = ZelRef<l_ZelVisInfiniteEnvironment>::Share(this);
+    LetGo(viewpoint);
+    std::erase_if(m_held, [&](const Held& held) { return held.viewpoint == &viewpoint; });
 }
 
 // Each one imposes its view on what lies below it. Where that isn't what is seen, the user has asked for it since.
@@ -296,8 +308,11 @@ void l_ZelVisInfiniteEnvironment::FreeWhatWasAsked(const Zel3DViewpoint& viewpoi
     }
 }
 
-void l_ZelVisInfiniteEnvironment::LetGo(Zel3DViewpoint& viewpoint, Held& held)
+void l_ZelVisInfiniteEnvironment::LetGo(Zel3DViewpoint& viewpoint)
 {
+    Held* const found = Find(&viewpoint);
+    if (!found || found->isDetached) return;
+    Held& held = *found;
     FreeWhatWasAsked(viewpoint);
     held.left = m_view.GetSameParts(viewpoint);
     const auto& all = GetAttached();
@@ -313,7 +328,9 @@ void l_ZelVisInfiniteEnvironment::LetGo(Zel3DViewpoint& viewpoint, Held& held)
     give(&View::projection);
     give(&View::gravity);
     if (held.own.Changes(viewpoint)) viewpoint.Arrive();
-    std::exchange(held.own, {}).Impose(viewpoint); // who hears of it asks what is still held
+    // Who hears of it asks what is still held, and may let go of it, too.
+    Held* const still = Find(&viewpoint);
+    if (still && !std::exchange(still->isDetached, true)) std::exchange(still->own, {}).Impose(viewpoint);
     viewpoint.SetAddToDialogFlag(1);
     viewpoint.RemoveRep(&m_planeBag);
     viewpoint.SetAddToDialogFlag(0);

@@ -94,11 +94,13 @@ private:
         const Zel3DViewpoint* viewpoint;
         View own;  // what lies below the parts that are held
         View left; // what the user had made of it when it was detached
+        bool isDetached = false;
     };
     static std::vector<l_ZelVisInfiniteEnvironment*>& GetAttached(); // the last one shows its view
     static void FreeWhatWasAsked(const Zel3DViewpoint& viewpoint);
+    static std::vector<ZelRef<Zel3DViewpoint>> HoldMainViewpoints(const ZelSupport& support); // while they tell
     Held* Find(const Zel3DViewpoint* viewpoint);
-    void LetGo(Zel3DViewpoint& viewpoint, Held& held); // with its own view
+    void LetGo(Zel3DViewpoint& viewpoint); // with its own view
 
     l_ZelVisInfiniteEnvironment() = default;
     void MakeLights(const ZelVisInfiniteEnvironmentExtendedData& data, bool atEye);

@@ -116,6 +116,7 @@ void ZelViz2DViewer::ReframeOn(const float xmin, const float xmax, const float y
 void ZelViz2DViewer::ReframeAllViewpoints()
 {
     if (!_window) return;
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
     const zel::Screen s = _window->GetScreen();
     Zel2DViewpoint& main = *GetMain2DViewpoint();
     main.BeginModification();
@@ -183,6 +184,7 @@ void ZelViz2DViewer::SetPlane(const ZelMathPlane& plane)
 
 void ZelViz2DViewer::LookAtPlane()
 {
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
     const Zel2DViewpoint& drawing = *GetMain2DViewpoint();
     ZelMathPoint2Df middle = drawing.GetOrigin();
     float zoom = drawing.GetZoom(); // half the window's height shows 1 / zoom

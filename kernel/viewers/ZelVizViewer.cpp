@@ -316,6 +316,8 @@ void ZelVizViewer::RestoreLastMainViewpoint()
 void ZelVizViewer::AddViewpoint(ZelViewpoint* viewpoint, const ZelViewerPlacement placement)
 {
     if (!viewpoint) return;
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
+    const auto viewpointAlive = ZelRef<ZelViewpoint>::Share(viewpoint);
     ZelViewpointEditor* editor = viewpoint == _3DViewpoint.Get()   ? _3DViewpointEditor
                                  : viewpoint == _2DViewpoint.Get() ? _2DViewpointEditor
                                                                    : nullptr;
@@ -326,8 +328,10 @@ void ZelVizViewer::AddViewpoint(ZelViewpoint* viewpoint, const ZelViewerPlacemen
         viewpoint, editor, follow(ZelViewpoint::VIEWPOINT_MODIFIED(), &ZelVizViewer::ViewpointModified),
         follow(ZelViewpoint::VIEWPOINT_DESTROYED(), &ZelVizViewer::ViewpointDestroyed)});
     _viewpointEditionList.Append(edition.get());
-    edition.release(); // from here on RemoveViewpoint finds it
+    ViewpointEdition* const added = edition.release(); // from here on RemoveViewpoint finds it
     viewpoint->SetViewer(this);
+    // Who has heard that its flight stops may have taken it away again.
+    if (_viewpointEditionList.Locate(added) < 0) return RemoveViewpoint(viewpoint);
     if (_window) _window->AddViewpoint(viewpoint, placement);
 
     const bool own = viewpoint == _3DViewpoint.Get() || viewpoint == _2DViewpoint.Get();
@@ -349,8 +353,10 @@ ZelVizViewer* ZelVizViewer::FindOtherViewer(const ZelViewpoint& viewpoint) const
 void ZelVizViewer::RemoveViewpoint(ZelViewpoint* viewpoint)
 {
     if (!viewpoint) return;
-    if (viewpoint == _mainViewpoint) {
-        AbortAllAnimations(1);
+    const auto alive = ZelRef<ZelVizViewer>::Share(this); // and the viewpoint, whatever callbacks end
+    const auto viewpointAlive = ZelRef<ZelViewpoint>::Share(viewpoint);
+    if (viewpoint == _mainViewpoint) AbortAllAnimations(1);
+    if (viewpoint == _mainViewpoint) { // they may have chosen another one
         _mainViewpoint = nullptr;
         _mainDestroyed = 0;
     }
@@ -368,6 +374,7 @@ void ZelVizViewer::RemoveViewpoint(ZelViewpoint* viewpoint)
 
 void ZelVizViewer::ViewpointDestroyed(const char*, void* data, ZelNotification*, void*, ZelCallback)
 {
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
     auto* viewpoint = static_cast<ZelViewpoint*>(data);
     if (viewpoint == _lastMainViewpoint) _lastMainViewpoint = nullptr;
     RemoveViewpoint(viewpoint);

@@ -28,6 +28,7 @@ void ZelVizViewer::CheckAnimationsCB(const char*, void*, ZelNotification*, void*
 
 int ZelVizViewer::AnimateViewpoint(const Zel3DViewpoint& target)
 {
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
     _animations->Animate(*GetMain3DViewpoint(), target);
     return ViewerAnimations::AreSkipped() || !_window;
 }
@@ -42,6 +43,7 @@ void ZelVizViewer::AnimateViewpoint(Zel3DViewpoint& viewpoint, const View3D& vie
 
 int ZelVizViewer::AnimateViewpoint(const Zel2DViewpoint& target)
 {
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
     if (!GetMainViewpoint()->Is3D()) _animations->Animate(static_cast<Zel2DViewpoint&>(*GetMainViewpoint()), target);
     return 0;
 }

@@ -103,24 +103,28 @@ void ZelVizViewer::SetInfiniteEnvironment(ZelVisInfiniteEnvironment* environment
 
 void ZelVizViewer::PushInfiniteEnvironment(const ZelString& name)
 {
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
     if (_window) _window->PushInfiniteEnvironment(name);
     UpdateEnvironment();
 }
 
 void ZelVizViewer::PopInfiniteEnvironment()
 {
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
     if (_window) _window->PopInfiniteEnvironment();
     UpdateEnvironment();
 }
 
 void ZelVizViewer::PushOverloadInfiniteEnvironment(ZelVisInfiniteEnvironmentOverload* overload)
 {
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
     if (_window) _window->PushOverloadInfiniteEnvironment(overload);
     UpdateEnvironment();
 }
 
 void ZelVizViewer::PopOverloadInfiniteEnvironment(ZelVisInfiniteEnvironmentOverload* overload)
 {
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
     if (_window) _window->PopOverloadInfiniteEnvironment(overload);
     UpdateEnvironment();
 }

@@ -15,6 +15,7 @@ VisuViewpointAnimation::VisuViewpointAnimation(float duration, ZelViewpoint* vie
 
 VisuViewpointAnimation::~VisuViewpointAnimation()
 {
+    UnreferenceWeakRef(); // who hears of its end and ends all animations doesn't find it any more
     if (!m_viewpoint) return;
     if (m_viewpoint->m_journey == this) m_viewpoint->m_journey = nullptr;
     m_viewpoint->StopAnimation(nullptr);

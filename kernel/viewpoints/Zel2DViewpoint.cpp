@@ -357,6 +357,7 @@ void Zel2DViewpoint::ReframeOn(const float& xmin, const float& xmax, const float
                                const float& width, const float& height, const float& density, const float& aspect)
 {
     if (!std::isfinite(xmin + xmax + ymin + ymax)) return;
+    const auto alive = ZelRef<ZelViewpoint>::Share(this);
     BeginModification();
     Zel2DViewport box(xmin, xmax, ymin, ymax);
     box *= GetInverseMatrix();
@@ -390,6 +391,7 @@ void Zel2DViewpoint::Reframe(float width, float height, float density, float asp
     const float tolerance = float(ZelGetDefaultTolerance().small), x = box.xmax - box.xmin, y = box.ymax - box.ymin;
     const bool choosesRatio = m_view.zoomType == ZelZoomHalfSides;
     const bool hasZoom = (choosesRatio ? std::min(x, y) : std::max(x, y)) > tolerance;
+    const auto alive = ZelRef<ZelViewpoint>::Share(this);
     BeginModification();
     if (hasZoom) SetZoom(1); // from any other one, rounding would lead to another view each time
     if (hasZoom && choosesRatio) m_view.horizontalRatio = 1;

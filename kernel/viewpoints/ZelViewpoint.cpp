@@ -276,11 +276,12 @@ void ZelViewpoint::SetViewport(ZelViewport* viewport) { m_viewport = ZelRef<ZelV
 void ZelViewpoint::SetViewer(ZelVizViewer* viewer)
 {
     const bool isOther = viewer != GetVizViewer();
+    const std::shared_ptr<ZelVizViewer*> link = viewer ? viewer->GetLink() : nullptr; // it may end meanwhile
     if (m_animations > 0 && isOther) {
         m_animations = 1; // the viewer that it leaves would stay in motion for ever
         StopAnimation(nullptr);
     }
-    m_viewer = viewer ? viewer->GetLink() : nullptr;
+    m_viewer = link;
     m_stretchRectangle = {};
     if (m_journey && isOther) StartAnimation(nullptr); // the flight goes on
 }

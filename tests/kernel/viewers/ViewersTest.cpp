@@ -316,6 +316,70 @@ TEST_F(Viewers, EndInsideAnyCallbackOfEachOtherAndOfTheirViewpoints)
     }
 }
 
+// The user takes hold of a view that flies, or chooses surroundings with another kind of view.
+TEST_F(Viewers, MayEndAndChangeWhenAFlightIsCutShort)
+{
+    struct Scene {
+        Viewer viewer;
+        ZelRef<Zel3DViewpoint> view; // the application's
+    };
+    const struct {
+        const char* what;
+        void (*react)(Scene&);
+    } reactions[] = {
+        {"closes the viewer", [](Scene& s) { s.viewer = {}; }},
+        {"takes the view away",
+         [](Scene& s) {
+             s.viewer->RemoveViewpoint(s.view.Get());
+             s.view->Release(); // the window's
+             s.view = {};
+         }},
+        {"chooses another view", [](Scene& s) { s.viewer->SetMainViewpoint(s.viewer->GetMain2DViewpoint()); }},
+        {"ends all flights", [](Scene& s) { s.viewer->AbortAllAnimations(1); }},
+    };
+    void (*const cuts[])(ZelViz3DViewer&) = {[](ZelViz3DViewer& v) { v.ZoomIn(); },
+                                             [](ZelViz3DViewer& v) { v.PushInfiniteEnvironment("Summer"); }};
+    const char* const events[] = {ZelViewpoint::VIEWPOINT_ANIMATION_STARTED(), ZelViewpoint::VIEWPOINT_MODIFIED(),
+                                  ZelViewpoint::VIEWPOINT_ANIMATION_STOPED()};
+    for (const auto& [what, react] : reactions)
+        for (const auto cut : cuts)
+            for (const char* const event : events) {
+                SCOPED_TRACE(testing::Message() << what << ' ' << event);
+                Scene scene{Open(), ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint)};
+                scene.view->SetProjectionType(ZelParallel);
+                scene.view->SetMainViewpoint(1);
+                scene.view->AddRef();
+                scene.viewer->AddViewpoint(scene.view.Get(), ZelForegroundPlacement);
+                scene.viewer->SetMainViewpoint(scene.view.Get());
+                const auto goal = ZelRef<Zel3DViewpoint>::Take(scene.view->Clone());
+                goal->SetOrigin({3, 0, 0});
+                const auto reaction = ZelRef<Reaction>::Take(
+                    new Reaction(scene.view.Get(), event, [&scene, react = react] { react(scene); }));
+                scene.viewer->AnimateViewpoint(*goal);
+                if (scene.viewer) cut(*scene.viewer);
+                EXPECT_TRUE(reaction->HasRun());
+                desktop.Settle();
+            }
+}
+
+TEST_F(Viewers, DoNotShowWhatIsTakenAwayWhileItComes)
+{
+    const Viewer a = Open(), b = Open();
+    const auto view = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+    const auto goal = ZelRef<Zel3DViewpoint>::Take(view->Clone());
+    a->AddViewpoint(view.Get(), ZelForegroundPlacement);
+    a->SetMainViewpoint(view.Get());
+    goal->SetOrigin({3, 0, 0});
+    a->AnimateViewpoint(*goal);
+    const auto stop = ZelRef<Reaction>::Take(
+        new Reaction(view.Get(), ZelViewpoint::VIEWPOINT_ANIMATION_STOPED(), [&] { b->RemoveViewpoint(view.Get()); }));
+    b->AddViewpoint(view.Get(), ZelForegroundPlacement);
+    EXPECT_TRUE(stop->HasRun());
+    EXPECT_LT(b->GetSupport()->GetViewpoints().Locate(view.Get()), 0);
+    EXPECT_EQ(view->GetVizViewer(), a.Get());
+    a->RemoveViewpoint(view.Get());
+}
+
 TEST_F(Viewers, AWalkOverAllViewersGoesOnWhenOneEnds)
 {
     Viewer viewers[] = {Open(), Open(), Open()};
@@ -666,6 +730,71 @@ TEST_F(Viewers, KeepTheKindOfViewThatIsAskedForInSurroundings)
         viewer->SetInfiniteEnvironment("None");
         EXPECT_EQ(view.GetProjectionType(), ZelParallel) << last;
     }
+}
+
+// Whoever hears that surroundings change the view may choose others at once.
+TEST_F(Viewers, HaveTheKindOfViewOfTheSurroundingsThatWereSetLast)
+{
+    for (const char* const event : {ZelViewpoint::VIEWPOINT_MODIFIED(), ZelViewpoint::VIEWPOINT_ANIMATION_STOPED()})
+        for (const char* const first : {"None", "Summer"})
+            for (const char* const last : {"None", "Summer", "Shiny"}) { // the last two in perspective
+                SCOPED_TRACE(testing::Message() << event << ' ' << first << ' ' << last);
+                const Viewer viewer = Open();
+                Zel3DViewpoint& view = *viewer->GetMain3DViewpoint();
+                view.SetProjectionType(ZelParallel);
+                viewer->SetInfiniteEnvironment(first);
+                const auto goal = ZelRef<Zel3DViewpoint>::Take(view.Clone());
+                goal->SetOrigin({3, 0, 0});
+                viewer->AnimateViewpoint(*goal);
+                const auto others =
+                    ZelRef<Reaction>::Take(new Reaction(&view, event, [&] { viewer->SetInfiniteEnvironment(last); }));
+                viewer->SetInfiniteEnvironment(std::string_view(first) == "None" ? "Summer" : "None");
+                EXPECT_TRUE(others->HasRun());
+                EXPECT_EQ(view.GetProjectionType(), std::string_view(last) == "None" ? ZelParallel : ZelPerspective);
+                viewer->SetInfiniteEnvironment("None");
+                EXPECT_EQ(view.GetProjectionType(), ZelParallel);
+            }
+}
+
+TEST_F(Viewers, MayBeDrawnWheneverSurroundingsChangeTheirView)
+{
+    struct Overview : ZelEventSubscriber {
+        explicit Overview(ZelVizViewer& viewer) : m_viewer(viewer)
+        {
+            AddCallback(viewer.GetMain3DViewpoint(), ZelViewpoint::VIEWPOINT_MODIFIED(), &Overview::Draw);
+        }
+        void Draw(const char*, void*, ZelNotification*, void*, ZelCallback)
+        {
+            ASSERT_LT(++m_changes, 10);
+            m_viewer.GrabPixelImage()->Release();
+        }
+        ZelVizViewer& m_viewer;
+        int m_changes = 0;
+    };
+    const Viewer viewer = Open();
+    Zel3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    view.SetProjectionType(ZelParallel);
+    const auto overview = ZelRef<Overview>::Take(new Overview(*viewer));
+    viewer->SetInfiniteEnvironment("Summer");
+    EXPECT_EQ(view.GetProjectionType(), ZelPerspective);
+    viewer->SetInfiniteEnvironment("None");
+    EXPECT_EQ(view.GetProjectionType(), ZelParallel);
+}
+
+// A message box, say, has the window drawn once more as it was.
+TEST_F(Viewers, ShowNewSurroundingsWhateverIsDrawnWhileTheyCome)
+{
+    const Viewer viewer = Open();
+    Zel3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    view.SetProjectionType(ZelParallel);
+    viewer->SetInfiniteEnvironment("Summer");
+    const auto box =
+        ZelRef<Reaction>::Take(new Reaction(&view, ZelViewpoint::VIEWPOINT_MODIFIED(), [&] { desktop.Settle(); }));
+    viewer->SetInfiniteEnvironment("LightBlue");
+    EXPECT_TRUE(box->HasRun());
+    const auto frame = ZelRef<Reaction>::Take(new Reaction(viewer.Get(), ZelVizViewer::VIEWER_UPDATE(), [] {}));
+    desktop.Settle();
+    EXPECT_TRUE(frame->HasRun());
 }
 
 // Whichever window gives its surroundings up first, and whatever else is chosen under them.
