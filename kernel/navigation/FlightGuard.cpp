@@ -154,7 +154,11 @@ void FlightGuard::StayOutside(Step& step) const
 {
     const auto isFree = [&](const ZelMathVectorf& way) { // without getting onto a wall, either
         const float length = way.Norm();
-        return !(length > 0) || !FindSurface(m_viewer, step.from, ZelMathDirectionf(way), 0, 1.1f * length);
+        // A body keeps its distance, so that however fast it is, it comes up to a wall. A tiny one leaves room for
+        // rounding.
+        const float margin =
+            m_settings.hasBody ? std::clamp(m_settings.bodyRadius / 2, 1e-3f * length, 0.1f * length) : 0.1f * length;
+        return !(length > 0) || !FindSurface(m_viewer, step.from, ZelMathDirectionf(way), 0, length + margin);
     };
     const ZelMathVectorf way = step.motion + step.correction;
     if (isFree(way)) return;

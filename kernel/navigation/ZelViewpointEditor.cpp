@@ -204,8 +204,8 @@ void ZelViewpointEditor::Drive(ZelMouseEvent& event)
     case ChordDragging: _actions[ChordDrag].drive(*this, event); break;
     case ChordPending:
         m_state = ChordDragging;
+        _actions[ChordDrag].start(*this, event); // which may choose what comes after it
         SetMessage(Message(ChordDrag, 100), Message(ControlDrag, 200), 0, 0);
-        _actions[ChordDrag].start(*this, event);
         SetCursor(_actions[ChordDrag].cursor);
         break;
     case ControlClickPending:

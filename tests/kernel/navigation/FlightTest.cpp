@@ -67,6 +67,21 @@ TEST_P(Flight, SlidesAlongWalls)
     EXPECT_GT(view.GetOrigin().y, farthest + 20); // it went on beside the wall
 }
 
+TEST_P(Flight, EndsAtAWallHoweverFast)
+{
+    view.Set({0, 0, 30}, {1, 0, 0}, {0, 0, 1});
+    zel::Flight flight(*viewer, view, false);
+    flight.GetGlider().SetVelocity(70);
+    flight.Step();
+    EXPECT_NEAR(view.GetOrigin().x, GetParam() ? 48 : 0, 0.1) << "its body comes up to it";
+
+    ZelSetFlyCollisionSphereRadius(1e-4f);
+    zel::Flight tiny(*viewer, view, false);
+    tiny.GetGlider().SetVelocity(700);
+    for (int step = 0; step < 5; ++step) tiny.Step();
+    EXPECT_LT(view.GetOrigin().x, 50);
+}
+
 TEST_P(Flight, WalksOnTheGround)
 {
     ZelSetFollowGroundMode(1);
