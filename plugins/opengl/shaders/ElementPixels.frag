@@ -205,7 +205,7 @@ bool IsHidden(float surface, vec2 place)
     bool isEdge = room == 0.0 && shift.z != 0.0;
 #ifndef BESIDE
     // Parts that stand one behind the other look like a face, too, but a steeper one.
-    bool isEven = all(lessThan(abs(last + next), 0.05 * abs(slope) + 3.0 * noise)) && change < 8.0;
+    bool isEven = all(lessThan(abs(last + next), 0.05 * abs(slope) + 3.0 * noise)) && change < 4.0;
     if (isEdge && isEven)
         limit = min(dot(slope, GetMiddle() - floor(place) - 0.5) - 0.95 * change + 4.0 * noise, 0.0);
 #endif
@@ -213,15 +213,17 @@ bool IsHidden(float surface, vec2 place)
 
     // Round parts are turned by 2 to 27 degrees a little farther on. The search goes all around, ever farther.
     float least = 0.03 + 1.5 * noise, most = 0.5;
-    vec2 way = vec2(1.0, 0.0);
-    for (float far = 1.0; far < 90.0; far = abs(way.x + way.y)) {
+    vec2 way = vec2(isEdge ? 2.0 : 1.0, 0.0); // where it is even, the next pixels tell nothing
+    for (float far = way.x; far < 90.0; far = abs(way.x + way.y)) {
         float rise = dot(slope, way), ahead = scale * (GetDepthAt(place + way) - surface) - rise;
         // Software drivers run both branches, so these share what they can.
         float other = scale * (GetDepthAt(place + (isEdge ? -way : way + vec2(1.0, 0.0))) - surface);
         if (isEdge) { // they bend away alike on both sides, or else the edge is that of a part which begins here
-            float back = other + rise, less = min(abs(ahead), abs(back));
-            float bend = 0.5 * (abs(ahead) + abs(back)), turn = bend / (far + far * dot(slope, slope));
+            float back = other + rise, less = min(abs(ahead), abs(back)), more = max(abs(ahead), abs(back));
+            float bend = 0.5 * (less + more), turn = bend / (far + far * dot(slope, slope));
             if (ahead * back > 0.0 && less > 0.3 * bend && turn > least && turn < most) return false;
+            // A row of parts, each a pixel behind the last one, has one of them more or less there.
+            if (less < 0.1 * change && abs(more - change) < 0.3 * change) return false;
             if (far < 3.0 && max(less, -min(ahead, back)) > 0.15 * change + 3.0 * noise) return false;
         } else { // both facets meet between here and there
             vec2 there = vec2(other, scale * (GetDepthAt(place + way + vec2(0.0, 1.0)) - surface)) - ahead - rise;

@@ -51,6 +51,29 @@ protected:
         plate->SetColorRGBA(0, 0, 0, 255);
         return plate;
     }
+    // Black ones with red edges, each so far behind the last one and a little more than a pixel higher
+    static Zel3DRep* MakeSquares(float z, unsigned thickness, int count = 1, float apart = 0)
+    {
+        ZelGraphicAttributeSet black, red;
+        black.SetColorRGBA(0, 0, 0, 255);
+        black.SetGeometryKind(ZelKindSkin);
+        red.SetColorRGBA(255, 0, 0, 255);
+        red.SetGeometryKind(ZelKindEdge);
+        red.SetThickness(thickness);
+        auto* const rep = new ZelSurfacicRep;
+        for (int i = 0; i < count; ++i) {
+            const float y = 0.0515f * float(i), behind = z - apart * float(i);
+            const float corners[] = {-2, y - 1, behind, 2, y - 1, behind, 2, y + 1, behind, -2, y + 1, behind};
+            const int triangles[] = {0, 3, 6, 0, 6, 9}, around[] = {0, 3, 6, 9, 0};
+            auto* const face = new Zel3DFaceGP(corners, 12, nullptr, 0, triangles, 2, nullptr, 0, nullptr, nullptr, 0,
+                                               nullptr, nullptr, 0, ZelCopyVertices, nullptr);
+            rep->AddGeomFace(face, new ZelGraphicAttributeSet(black));
+            rep->AddGeomEdge(new Zel3DEdgeGP(face, nullptr, around, 5));
+        }
+        rep->SetGeomEdgesAttribut(red);
+        rep->ComputeBoundingElement(1);
+        return rep;
+    }
     // With these reps, which end
     int CountRed(std::initializer_list<Zel3DRep*> scene, Zel3DRep* furtive = nullptr)
     {
@@ -129,33 +152,30 @@ TEST_F(Lying, IsSeenJustBelowAFacetOfARoundPart)
 TEST_F(Lying, LeavesOutEdgesRightBehindAThinSheet)
 {
     constexpr float pixel = 0.05f;
-    const auto makeSquare = [](float z, unsigned thickness) {
-        const float corners[] = {-2, -1, z, 2, -1, z, 2, 1, z, -2, 1, z};
-        const int triangles[] = {0, 3, 6, 0, 6, 9}, around[] = {0, 3, 6, 9, 0};
-        auto* const face = new Zel3DFaceGP(corners, 12, nullptr, 0, triangles, 2, nullptr, 0, nullptr, nullptr, 0,
-                                           nullptr, nullptr, 0, ZelCopyVertices, nullptr);
-        ZelGraphicAttributeSet black, red;
-        black.SetColorRGBA(0, 0, 0, 255);
-        red.SetColorRGBA(255, 0, 0, 255);
-        red.SetGeometryKind(ZelKindEdge);
-        red.SetThickness(thickness);
-        auto* const rep = new ZelSurfacicRep;
-        rep->AddGeomFace(face, new ZelGraphicAttributeSet(black));
-        rep->AddGeomEdge(new Zel3DEdgeGP(face, nullptr, around, 5));
-        rep->SetGeomEdgesAttribut(red);
-        rep->ComputeBoundingElement(1);
-        return rep;
-    };
     for (const float slant : {0.5f, 1.0f, 2.0f})
         for (const ZelProjectionType type : {ZelParallel, ZelPerspective})
             for (const unsigned thickness : {1u, 3u}) {
                 See(type, {0.3f * slant, slant, -1});
-                EXPECT_EQ(CountRed({MakePlate(0.5f * pixel), makeSquare(-0.5f * pixel, thickness)}), 0)
+                EXPECT_EQ(CountRed({MakePlate(0.5f * pixel), MakeSquares(-0.5f * pixel, thickness)}), 0)
                     << type << slant << ' ' << thickness;
-                const int whole = CountRed({makeSquare(0, thickness)});
-                EXPECT_NEAR(CountRed({MakePlate(0.5f * pixel), makeSquare(0, thickness)}), whole, 0.01 * whole)
+                const int whole = CountRed({MakeSquares(0, thickness)});
+                EXPECT_NEAR(CountRed({MakePlate(0.5f * pixel), MakeSquares(0, thickness)}), whole, 0.01 * whole)
                     << type << slant << ' ' << thickness;
             }
+}
+
+// Fins of a cooler, steps, gratings: they look like a slanting face, which hides what lies right behind it. But for a
+// few rows they are told from that.
+TEST_F(Lying, ShowsEdgesOfPartsAPixelApart)
+{
+    constexpr float pixel = 0.05f;
+    See(ZelParallel, {0, 0, -1});
+    for (const unsigned thickness : {1u, 3u}) {
+        const int whole = CountRed({MakeSquares(0, thickness, 50, 20 * pixel)});
+        EXPECT_GT(whole, 3000);
+        for (const float apart : {1.5f, 3.0f, 6.0f})
+            EXPECT_NEAR(CountRed({MakeSquares(0, thickness, 50, apart * pixel)}), whole, 0.2 * whole) << apart;
+    }
 }
 
 // Then most steps of the depth buffer lie close to the eye.
