@@ -32,9 +32,10 @@ GLuint Compile(GLenum stage, const std::string& switches, const char* source)
 
 void Link(OpenGLProgram& program, const std::string& switches)
 {
+    static const std::string pixels = std::string(ElementPixels) + HiddenLines;
     program.id = glCreateProgram();
-    for (const GLuint shader :
-         {Compile(GL_VERTEX_SHADER, switches, ElementVertices), Compile(GL_FRAGMENT_SHADER, switches, ElementPixels)}) {
+    for (const GLuint shader : {Compile(GL_VERTEX_SHADER, switches, ElementVertices),
+                                Compile(GL_FRAGMENT_SHADER, switches, pixels.c_str())}) {
         glAttachShader(program.id, shader);
         glDeleteShader(shader); // goes with the program
     }

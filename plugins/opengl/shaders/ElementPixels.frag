@@ -40,10 +40,7 @@ in vec2 textureCoordinates;
 flat in uvec4 mapping;
 #endif
 #ifdef COMPARED
-in float raised;
-flat in float steps, room;
-in vec3 middle;
-uniform sampler2DRect surfaces; // their depths
+bool IsSeen(); // HiddenLines.glsl
 #endif
 #ifdef DASH
 noperspective in float along;
@@ -178,144 +175,10 @@ bool IsAround(vec3 sums, int most)
 }
 #endif
 
-#ifdef COMPARED
-// The place may lie beside the view, where another one is.
-float GetDepthAt(vec2 place) { return texture(surfaces, clamp(place, view.xy + 0.5, view.xy + view.zw - 0.5)).r; }
-
-vec2 GetDepthsAt(vec2 place, float aside) // to the right and above
-{
-    return vec2(GetDepthAt(place + vec2(aside, 0.0)), GetDepthAt(place + vec2(0.0, aside)));
-}
-
-vec2 GetMiddle() { return view.xy + (middle.xy / middle.z * 0.5 + 0.5) * view.zw; }
-
-// Where the line or symbol lies, but for rounding. What is drawn over others is compared as it is drawn.
-float GetOwnDepth() { return gl_FragCoord.z + raised * gl_FragCoord.w; }
-
-// Whether the surface hides the line or symbol. Lines run beside the middle of their pixels, so faces are moved back by
-// what their depth changes to the next one. But where a face is even, it hides the edges behind its own plane, however
-// thin the sheet is. What is laid on a round part has other facets than that, and runs below some of them: there edges
-// are still seen within that change, and lines and symbols even up to a pixel's size behind the face.
-bool IsHidden(float surface, vec2 place)
-{
-    float scale = steps / gl_FragCoord.w, noise = rounding * scale; // depths are measured from the surface, in pixels
-    vec2 last = scale * (GetDepthsAt(place, -1.0) - surface), next = scale * (GetDepthsAt(place, 1.0) - surface);
-    vec2 slope = 0.5 * (next - last);
-    float change = max(abs(slope.x), abs(slope.y)), depth = scale * (GetOwnDepth() - surface), limit = 0.0;
-    bool isEdge = room == 0.0 && shift.z != 0.0;
-#ifndef BESIDE
-    // Parts that stand one behind the other look like a face, too, but a steeper one.
-    bool isEven = all(lessThan(abs(last + next), 0.05 * abs(slope) + 3.0 * noise)) && change < 4.0;
-    if (isEdge && isEven)
-        limit = min(dot(slope, GetMiddle() - floor(place) - 0.5) - 0.95 * change + 4.0 * noise, 0.0);
-#endif
-    if (depth <= limit || depth > room) return depth > limit;
-
-    // Round parts are turned by 2 to 27 degrees a little farther on. The search goes all around, ever farther.
-    float least = 0.03 + 1.5 * noise, most = 0.5;
-    vec2 way = vec2(isEdge ? 2.0 : 1.0, 0.0); // where it is even, the next pixels tell nothing
-    for (float far = way.x; far < 90.0; far = abs(way.x + way.y)) {
-        float rise = dot(slope, way), ahead = scale * (GetDepthAt(place + way) - surface) - rise;
-        // Software drivers run both branches, so these share what they can.
-        float other = scale * (GetDepthAt(place + (isEdge ? -way : way + vec2(1.0, 0.0))) - surface);
-        if (isEdge) { // they bend away alike on both sides, or else the edge is that of a part which begins here
-            float back = other + rise, less = min(abs(ahead), abs(back)), more = max(abs(ahead), abs(back));
-            float bend = 0.5 * (less + more), turn = bend / (far + far * dot(slope, slope));
-            if (ahead * back > 0.0 && less > 0.3 * bend && turn > least && turn < most) return false;
-            // A row of parts, each a pixel behind the last one, has one of them more or less there.
-            if (less < 0.1 * change && abs(more - change) < 0.3 * change) return false;
-            if (far < 3.0 && max(less, -min(ahead, back)) > 0.15 * change + 3.0 * noise) return false;
-        } else { // both facets meet between here and there
-            vec2 there = vec2(other, scale * (GetDepthAt(place + way + vec2(0.0, 1.0)) - surface)) - ahead - rise;
-            float turn = distance(slope, there) / (1.0 + dot(slope, there));
-            if (ahead * (dot(there - slope, way) - ahead) >= 0.0 && turn > least && turn < most) return false;
-        }
-        way = (way.y == 0.0 ? 1.0 : 2.0) * vec2(-way.y, way.x);
-    }
-    return true;
-}
-#endif
-
-#ifdef BESIDE
-// The depth in a pixel beside a place on the line; 0 where that has been cut away.
-float GetSurface(vec2 place, vec2 aside)
-{
-#if defined(CLIPPED) || defined(SECTIONED)
-    vec2 way = (floor(place + aside) + 0.5 - place) / view.zw * 2.0 * middle.z;
-    vec3 there = eyePosition + vec3(way / vec2(projection[0][0], projection[1][1]), 0.0);
-#endif
-#ifdef CLIPPED
-    if (IsClipped(there, 0.0)) return 0.0;
-#endif
-#ifdef SECTIONED
-    if (IsCutAway(there, 0.0)) return 0.0;
-#endif
-    return GetDepthAt(place + aside);
-}
-
-// Half the pixels of a contour lie over the surface, and where this bends away it is already nearer there. So lines are
-// also compared with what lies beside them, unless it is the same even surface that goes on there.
-bool IsSeen(float surface, float change)
-{
-    vec2 place = GetMiddle();
-    vec2 along = abs(dFdx(place)) + abs(dFdy(place));
-    vec2 across = along.x < along.y ? vec2(1.0, 0.0) : vec2(0.0, 1.0);
-    float here = GetSurface(place, vec2(0.0));
-    float before = GetSurface(place, -across), after = GetSurface(place, across);
-    if (here == 0.0) here = max(GetSurface(place, -across.yx), GetSurface(place, across.yx));
-    if (here == 0.0) here = max(before, after);
-    if (here == 0.0) here = surface;
-    if (!IsHidden(here, place)) return true;
-    float depth = GetOwnDepth();
-    float part = dot(fract(place), across); // the line runs between this pixel and the next or the last one
-    bool isBeside = (part > 0.45 && depth <= after) || (part < 0.55 && depth <= before);
-    return isBeside && before > 0.0 && after > 0.0 && abs(before - 2.0 * here + after) >= 0.1 * abs(before - after);
-}
-#elif defined(THIN)
-bool IsSeen(float surface, float change) { return !IsHidden(surface, gl_FragCoord.xy); }
-#elif defined(COMPARED)
-// Whether an even surface runs from the middle, where it has this depth, to this pixel: then it goes on behind one of
-// them as it does between. On round parts it rises by up to a third more or less there.
-bool IsEven(float surface, float atMiddle)
-{
-    vec2 place = floor(GetMiddle()) + 0.5;
-    float behind = GetDepthAt(2.0 * place - gl_FragCoord.xy), beyond = GetDepthAt(2.0 * gl_FragCoord.xy - place);
-    float rise = atMiddle - surface, most = 0.3 * abs(rise) + 2.0 * rounding;
-    return abs(surface - beyond - rise) <= most || abs(behind - atMiddle - rise) <= most;
-}
-
-// However steep a face is, lines and symbols lie flat on it. But parts that stand before them cover what hangs over.
-bool IsSeen(float surface, float change)
-{
-    float here = GetDepthAt(GetMiddle()), depth = GetOwnDepth();
-    float atMiddle = min(here, depth + change); // a contour may run through that pixel
-    bool isEven = IsEven(surface, atMiddle);
-    gl_FragDepth = gl_FragCoord.z;
-    // A symbol goes with its point. But what stands before the middle of a line may end beside it.
-    if (IsHidden(here, GetMiddle())) {
-#ifdef POINT
-        return false;
-#else
-        return depth > here && depth <= surface && !isEven;
-#endif
-    }
-    // What comes nearer by less than 1.5 pixels' size with each pixel, as faces of 56 degrees do, is no part before it.
-    float evenly = -0.5 * gl_DepthRange.diff * distance(gl_FragCoord.xy, GetMiddle()) * GetStep() * gl_FragCoord.w;
-    if (isEven) gl_FragDepth += surface - atMiddle;
-    if (isEven || gl_FragCoord.z - surface <= 1.5 * evenly) gl_FragDepth = min(gl_FragDepth, surface - rounding);
-    return true;
-}
-#endif
-
 void main()
 {
 #ifdef COMPARED
-    float surface = texture(surfaces, gl_FragCoord.xy).r;
-    bool isSeen = IsSeen(surface, fwidth(surface));
-    if (isSeen == (counts.w == hiddenLines || counts.w == hiddenOutlines)) discard;
-#ifdef BESIDE
-    gl_FragDepth = isSeen ? min(gl_FragCoord.z, surface - rounding) : gl_FragCoord.z;
-#endif
+    if (IsSeen() == (counts.w == hiddenLines || counts.w == hiddenOutlines)) discard;
 #endif
 #ifdef DASH
     if ((pattern.x >> (int(max(along, 0.0)) / pattern.y & 15) & 1) == 0) discard;

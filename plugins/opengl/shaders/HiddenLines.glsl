@@ -1,0 +1,188 @@
+// Which lines and symbols are seen: all surfaces have been drawn before them, and their depths are read here.
+
+#ifdef COMPARED
+in float raised;
+flat in float steps, room;
+in vec3 middle;
+uniform sampler2DRect surfaces; // their depths
+
+// The place may lie beside the view, where another one is.
+float GetDepthAt(vec2 place) { return texture(surfaces, clamp(place, view.xy + 0.5, view.xy + view.zw - 0.5)).r; }
+
+vec2 GetMiddle() { return view.xy + (middle.xy / middle.z * 0.5 + 0.5) * view.zw; }
+
+// Where the line or symbol lies, but for rounding. What is drawn over others is compared as it is drawn.
+float GetOwnDepth() { return gl_FragCoord.z + raised * gl_FragCoord.w; }
+
+// The plane that the surface seems to lie in around a place, as the four next pixels tell. From there all is measured in
+// pixels, also into the depth: a face that is turned away by 45 degrees has a slope of 1.
+struct Plane {
+    vec2 place;
+    float surface; // its depth there
+    float scale;   // makes pixels of depths
+    float noise;   // what rounding does to them
+    vec2 slope;    // to the right and upwards
+    float change;  // the greater one: by so much faces are moved back
+    bool isEven;   // the four pixels do lie in it
+};
+
+float GetDepthFrom(Plane plane, vec2 way) { return plane.scale * (GetDepthAt(plane.place + way) - plane.surface); }
+
+Plane GetPlane(float surface, vec2 place)
+{
+    float scale = steps / gl_FragCoord.w;
+    Plane plane = Plane(place, surface, scale, rounding * scale, vec2(0.0), 0.0, false);
+    vec2 last = vec2(GetDepthFrom(plane, vec2(-1.0, 0.0)), GetDepthFrom(plane, vec2(0.0, -1.0)));
+    vec2 next = vec2(GetDepthFrom(plane, vec2(1.0, 0.0)), GetDepthFrom(plane, vec2(0.0, 1.0)));
+    plane.slope = 0.5 * (next - last);
+    plane.change = max(abs(plane.slope.x), abs(plane.slope.y));
+    // Parts that stand one behind the other look like a face, too, but a steeper one.
+    const float steepest = 4.0; // 76 degrees
+    vec2 most = 0.05 * abs(plane.slope) + 3.0 * plane.noise;
+    plane.isEven = all(lessThan(abs(last + next), most)) && plane.change < steepest;
+    return plane;
+}
+
+// The next facet of a round part is turned by 2 to 27 degrees, of which these are the tangents. What is turned less may
+// be rounding, and what is turned more is another face.
+bool IsRound(Plane plane, float turn) { return turn > 0.03 + 1.5 * plane.noise && turn < 0.5; }
+
+// Both searches go all around, ever farther: facets may be small or large in the picture.
+const float farthest = 90.0;
+vec2 GetNextWay(vec2 way) { return (way.y == 0.0 ? 1.0 : 2.0) * vec2(-way.y, way.x); }
+
+// Whether another facet meets this one between here and there. A ring around a shaft has facets of its own, and runs
+// below some of the shaft's: it would look dashed.
+bool IsOnRoundPart(Plane plane)
+{
+    for (vec2 way = vec2(1.0, 0.0); abs(way.x + way.y) < farthest; way = GetNextWay(way)) {
+        float rise = dot(plane.slope, way), ahead = GetDepthFrom(plane, way) - rise; // behind the plane
+        vec2 next = vec2(GetDepthFrom(plane, way + vec2(1.0, 0.0)), GetDepthFrom(plane, way + vec2(0.0, 1.0)));
+        vec2 slope = next - ahead - rise;
+        bool isBetween = ahead * (dot(slope - plane.slope, way) - ahead) >= 0.0;
+        float turn = distance(plane.slope, slope) / (1.0 + dot(plane.slope, slope));
+        if (isBetween && IsRound(plane, turn)) return true;
+    }
+    return false;
+}
+
+// Whether an even face goes on around the place. Other things look like one as far as the next pixels, and their edges
+// would be missing: it takes a look at both sides, farther on, to tell them.
+bool IsOnFace(Plane plane)
+{
+    for (vec2 way = vec2(2.0, 0.0); abs(way.x + way.y) < farthest; way = GetNextWay(way)) {
+        float far = abs(way.x + way.y), rise = dot(plane.slope, way);
+        float ahead = GetDepthFrom(plane, way) - rise, back = GetDepthFrom(plane, -way) + rise; // behind the plane
+        float less = min(abs(ahead), abs(back)), more = max(abs(ahead), abs(back)), bend = 0.5 * (less + more);
+
+        // Round parts bend away alike on both sides, or else the edge is that of a part which begins here.
+        bool isAlike = ahead * back > 0.0 && less > 0.3 * bend;
+        if (isAlike && IsRound(plane, bend / (far + far * dot(plane.slope, plane.slope)))) return false;
+
+        // Fins and steps, each a pixel behind the last one, have one of them more or less on one side.
+        if (less < 0.1 * plane.change && abs(more - plane.change) < 0.3 * plane.change) return false;
+
+        // Small parts end on both sides, or others stand before them.
+        if (far < 3.0 && max(less, -min(ahead, back)) > 0.15 * plane.change + 3.0 * plane.noise) return false;
+    }
+    return true;
+}
+
+// Whether the surface, so deep at this place, hides the line or symbol. Lines run beside the middle of their pixels, so
+// faces are moved back by what their depth changes to the next one; else lines on them would look dashed.
+bool IsHidden(float surface, vec2 place)
+{
+    Plane plane = GetPlane(surface, place);
+    float behind = plane.scale * (GetOwnDepth() - surface);
+    bool isEdge = room == 0.0 && shift.z != 0.0;
+    if (!isEdge) return behind > room || (behind > 0.0 && !IsOnRoundPart(plane));
+#ifdef BESIDE
+    return behind > 0.0;
+#else
+    // What lies right behind a thin sheet is now before its surface, and ribs would shine through their plating. So an
+    // even face hides the edges behind the plane where it was before, at the very place of the line.
+    float before = dot(plane.slope, GetMiddle() - floor(place) - 0.5) - 0.95 * plane.change + 4.0 * plane.noise;
+    return behind > 0.0 || (behind > before && plane.isEven && IsOnFace(plane));
+#endif
+}
+#endif
+
+#ifdef BESIDE
+// The depth in a pixel beside a place on the line; 0 where that has been cut away.
+float GetSurface(vec2 place, vec2 aside)
+{
+#if defined(CLIPPED) || defined(SECTIONED)
+    vec2 way = (floor(place + aside) + 0.5 - place) / view.zw * 2.0 * middle.z;
+    vec3 there = eyePosition + vec3(way / vec2(projection[0][0], projection[1][1]), 0.0);
+#endif
+#ifdef CLIPPED
+    if (IsClipped(there, 0.0)) return 0.0;
+#endif
+#ifdef SECTIONED
+    if (IsCutAway(there, 0.0)) return 0.0;
+#endif
+    return GetDepthAt(place + aside);
+}
+
+// Half the pixels of a contour lie over the surface, and where this bends away it is already nearer there. So lines are
+// also compared with what lies beside them, unless it is the same even surface that goes on there.
+bool IsSeen(float surface)
+{
+    vec2 place = GetMiddle();
+    vec2 along = abs(dFdx(place)) + abs(dFdy(place));
+    vec2 across = along.x < along.y ? vec2(1.0, 0.0) : vec2(0.0, 1.0);
+    float here = GetSurface(place, vec2(0.0));
+    float before = GetSurface(place, -across), after = GetSurface(place, across);
+    if (here == 0.0) here = max(GetSurface(place, -across.yx), GetSurface(place, across.yx));
+    if (here == 0.0) here = max(before, after);
+    if (here == 0.0) here = surface;
+    if (!IsHidden(here, place)) return true;
+    float depth = GetOwnDepth();
+    float part = dot(fract(place), across); // the line runs between this pixel and the next or the last one
+    bool isBeside = (part > 0.45 && depth <= after) || (part < 0.55 && depth <= before);
+    return isBeside && before > 0.0 && after > 0.0 && abs(before - 2.0 * here + after) >= 0.1 * abs(before - after);
+}
+
+bool IsSeen()
+{
+    float surface = texture(surfaces, gl_FragCoord.xy).r;
+    bool isSeen = IsSeen(surface);
+    gl_FragDepth = isSeen ? min(gl_FragCoord.z, surface - rounding) : gl_FragCoord.z;
+    return isSeen;
+}
+#elif defined(THIN)
+bool IsSeen() { return !IsHidden(texture(surfaces, gl_FragCoord.xy).r, gl_FragCoord.xy); }
+#elif defined(COMPARED)
+// Whether an even surface runs from the middle, where it has this depth, to this pixel: then it goes on behind one of
+// them as it does between. On round parts it rises by up to a third more or less there.
+bool IsEven(float surface, float atMiddle)
+{
+    vec2 place = floor(GetMiddle()) + 0.5;
+    float behind = GetDepthAt(2.0 * place - gl_FragCoord.xy), beyond = GetDepthAt(2.0 * gl_FragCoord.xy - place);
+    float rise = atMiddle - surface, most = 0.3 * abs(rise) + 2.0 * rounding;
+    return abs(surface - beyond - rise) <= most || abs(behind - atMiddle - rise) <= most;
+}
+
+// However steep a face is, lines and symbols lie flat on it. But parts that stand before them cover what hangs over.
+bool IsSeen()
+{
+    float surface = texture(surfaces, gl_FragCoord.xy).r, change = fwidth(surface);
+    float here = GetDepthAt(GetMiddle()), depth = GetOwnDepth();
+    float atMiddle = min(here, depth + change); // a contour may run through that pixel
+    bool isEven = IsEven(surface, atMiddle);
+    gl_FragDepth = gl_FragCoord.z;
+    // A symbol goes with its point. But what stands before the middle of a line may end beside it.
+    if (IsHidden(here, GetMiddle())) {
+#ifdef POINT
+        return false;
+#else
+        return depth > here && depth <= surface && !isEven;
+#endif
+    }
+    // What comes nearer by less than 1.5 pixels' size with each pixel, as faces of 56 degrees do, is no part before it.
+    float evenly = -0.5 * gl_DepthRange.diff * distance(gl_FragCoord.xy, GetMiddle()) * GetStep() * gl_FragCoord.w;
+    if (isEven) gl_FragDepth += surface - atMiddle;
+    if (isEven || gl_FragCoord.z - surface <= 1.5 * evenly) gl_FragDepth = min(gl_FragDepth, surface - rounding);
+    return true;
+}
+#endif
