@@ -4,7 +4,6 @@
 #include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/core/ZelPickingStyle.h"
 #include "kernel/core/ZelViewMode.h"
-#include "kernel/effects/ZelLightViewFitting.h"
 #include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/picking/ZelPickPathList.h"

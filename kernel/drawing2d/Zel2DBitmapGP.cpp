@@ -96,7 +96,7 @@ void Zel2DBitmapGP::ImmediateDraw(ZelRender& render, const ZelViewpoint* viewpoi
                     m_cellWidth,
                     m_cellHeight,
                     pixel,
-                    m_cellHeight < pixel && !render.IsAKindOf("ZelPrintRender"),
+                    m_cellHeight < pixel && !render.IsPrinting(),
                     viewpoint && viewpoint->IsAnimated()};
     if (viewport && viewport->IsAKindOf(Zel2DViewport::MetaObject())) {
         static_cast<const Zel2DViewport*>(viewport)->GetParameter(&drawing.x1, &drawing.x2, &drawing.y1, &drawing.y2);

@@ -372,7 +372,7 @@ void Zel2DGeometricTextGP::ImmediateDraw(ZelRender& render, const ZelViewpoint* 
 {
     if (!view || !m_font) return;
     auto& viewpoint = const_cast<ZelViewpoint&>(*view);
-    if (render.IsAKindOf("ZelPrintRender")) {
+    if (render.IsPrinting()) {
         Set set = m_layout.attributes;
         return render.ImmediateDraw2DGeomText(m_font, GetText(), set, set.height, 0);
     }

@@ -47,8 +47,6 @@ private:
     const float m_scale;
 };
 
-bool IsPrint(const ZelRender& render) { return render.IsAKindOf("ZelPrintRender"); }
-
 // A pixel of the image's own plane, as the viewpoint sees it
 ZelMathPoint2Df GetPixel(const ZelRender& render, ZelViewpoint& viewpoint, float x, float y)
 {
@@ -185,7 +183,7 @@ void Zel2DImagePixelGP::ImmediateDraw(ZelRender& render, const ZelViewpoint* vie
     }
     std::optional<AllPixels> all;
     if (IsZoomed()) all.emplace(render);
-    const bool isBilevel = m_image->GetFormat() == ZelPixelImageBiLevel, isPrint = IsPrint(render);
+    const bool isBilevel = m_image->GetFormat() == ZelPixelImageBiLevel, isPrint = render.IsPrinting();
     const bool isStraight =
         isPrint && isBilevel && viewpoint && LiesAlongScreen(render, const_cast<ZelViewpoint&>(*viewpoint));
     if (isPrint && (isStraight || !isBilevel) && ImmediateDrawPrint(render, viewpoint, viewport)) return;
@@ -378,7 +376,7 @@ void Zel2DImagePixelGP::BILEVELImmediateDraw(ZelRender& render, const ZelViewpoi
 {
     View view;
     if (!FindView(render, nullptr, viewport, view)) return;
-    const bool isPrint = IsPrint(render);
+    const bool isPrint = render.IsPrinting();
     const float x = view.x, y = view.y;
     const float x2 = x + float(m_width) * view.xScale * view.ratio * view.aspect;
     const float y2 = y + float(m_height) * view.yScale * view.ratio;

@@ -94,7 +94,7 @@ bool Zel2DNurbsGP::Evaluate(float t, float* xy) const
 void Zel2DNurbsGP::ImmediateDraw(ZelRender& render, const ZelViewpoint*, const ZelViewport*)
 {
     if (!IsDrawable()) return;
-    if (render.IsAKindOf("ZelPrintRender"))
+    if (render.IsPrinting())
         return render.ImmediateDraw2DNurbsOrPolyBezier(m_order, m_points.data(), int(m_weights.size()), m_knots.data(),
                                                        int(m_knots.size()), m_start, m_end, m_weights.data(),
                                                        m_bezierKnots.data(), int(m_bezierKnots.size() / 2));

@@ -30,7 +30,7 @@ void Zel2DPolyBezierGP::ImmediateDraw(ZelRender& render, const ZelViewpoint*, co
     if (count < 4) return;
     const float* const p = m_points.Get();
     const int rest = (count - 1) % 3, last = count - 1 - rest;
-    if (render.IsAKindOf("ZelPrintRender")) {
+    if (render.IsPrinting()) {
         render.ImmediateDraw2DNurbsOrPolyBezier(0, nullptr, 0, nullptr, 0, 0, 0, nullptr, p, last + 1);
         if (rest > 0) render.ImmediateDraw2DPolyline(p + 2 * last, rest + 1, ZelTessCurve);
         return;

@@ -52,17 +52,52 @@ public:
     bool ReadGlyph(unsigned short& code, ZelStrokeGlyph& glyph, int gridWidth, int gridHeight, bool forLineTypes)
     {
         if (!ReadContent()) return false;
+        code = ReadCode();
+        Box drawn, touched{0, 0, m_x0, m_x0};
+        ReadSteps(glyph, drawn, touched);
+        if (glyph.sizes.empty()) { // a blank
+            const auto part = [](int length) { return std::max(int(float(length) * 0.6666f), 1); };
+            glyph.top = std::max(gridHeight, part(gridHeight));
+            glyph.bottom = -1;
+            glyph.right = part(gridWidth / 2);
+            glyph.left = -glyph.right;
+        } else { // the gaps at the ends of a line type belong to it
+            glyph.top = drawn.top;
+            glyph.bottom = drawn.bottom;
+            glyph.right = forLineTypes ? touched.right : drawn.right;
+            glyph.left = forLineTypes ? touched.left : drawn.left;
+        }
+        return true;
+    }
+
+private:
+    struct Box {
+        int top = -30000, bottom = 30000, right = -30000, left = 30000;
+        void Add(int x, int y)
+        {
+            top = std::max(top, y);
+            bottom = std::min(bottom, y);
+            right = std::max(right, x);
+            left = std::min(left, x);
+        }
+    };
+
+    unsigned short ReadCode()
+    {
         const char* const mark = NextWord();
         if (!mark || (std::strcmp(mark, "$") != 0 && std::strcmp(mark, "%") != 0)) Fail(FoSxDollar);
         const char* const digits = NextWord();
         if (!digits || std::strlen(digits) != 4) Fail(FoSxCodeLength);
         char* end;
-        code = static_cast<unsigned short>(std::strtoul(digits, &end, 16));
+        const auto code = static_cast<unsigned short>(std::strtoul(digits, &end, 16));
         if (*end) Fail(FoSxHexaCode);
         for (int i = 0; m_hasBoxes && i < 4; ++i)
             if (!NextWord()) Fail(FoSxVarDescr);
+        return code;
+    }
 
-        Box drawn, touched{0, 0, m_x0, m_x0};
+    void ReadSteps(ZelStrokeGlyph& glyph, Box& drawn, Box& touched) // of the pen
+    {
         int x = m_x0, y = 0;
         bool lifted = true, liftedByWord = true, drawing = false;
         for (;;) {
@@ -104,33 +139,7 @@ public:
             touched.Add(x, y);
             lifted = false;
         }
-
-        if (glyph.sizes.empty()) { // a blank
-            const auto part = [](int length) { return std::max(int(float(length) * 0.6666f), 1); };
-            glyph.top = std::max(gridHeight, part(gridHeight));
-            glyph.bottom = -1;
-            glyph.right = part(gridWidth / 2);
-            glyph.left = -glyph.right;
-        } else { // the gaps at the ends of a line type belong to it
-            glyph.top = drawn.top;
-            glyph.bottom = drawn.bottom;
-            glyph.right = forLineTypes ? touched.right : drawn.right;
-            glyph.left = forLineTypes ? touched.left : drawn.left;
-        }
-        return true;
     }
-
-private:
-    struct Box {
-        int top = -30000, bottom = 30000, right = -30000, left = 30000;
-        void Add(int x, int y)
-        {
-            top = std::max(top, y);
-            bottom = std::min(bottom, y);
-            right = std::max(right, x);
-            left = std::min(left, x);
-        }
-    };
 
     [[noreturn]] void Fail(ZelFontErrorId id, int value = 0) const
     {

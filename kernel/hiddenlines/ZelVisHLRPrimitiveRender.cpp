@@ -1,7 +1,6 @@
 #include "kernel/hiddenlines/ZelVisHLRPrimitiveRender.h"
 
 #include "kernel/core/ZelViewMode.h"
-#include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/reps/Zel3DArcEllipseRep.h"
 #include "kernel/reps/Zel3DCustomRep.h"

@@ -1,7 +1,6 @@
 #include "kernel/images/ZelPixelFormat.h"
 
 #include "kernel/images/ZelPixelImage.h"
-#include "platform/framework/ZelEnvironment.h"
 #include "platform/framework/ZelFiles.h"
 
 #include <fstream>

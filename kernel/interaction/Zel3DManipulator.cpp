@@ -7,7 +7,6 @@
 #include "kernel/interaction/ZelViewerEvent.h"
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/reps/Zel3DRep.h"
-#include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelTrace.h"
@@ -168,23 +167,23 @@ int Zel3DManipulator::Preactivate(ZelNotification* event, ZelManipulator* m)
     return ZelManipulator::Preactivate(event, m);
 }
 
+void Zel3DManipulator::FollowPointer(ZelNotification* event)
+{
+    if (GetInteractiveState() > Preactivated || !TakeEvent(event)) return;
+    if (ZelViewerEvent::FindMouseEvent(event)->_flags != m_lastFlags)
+        ChooseStyle(*ZelViewerEvent::FindMouseEvent(event));
+    ShowFeedback();
+}
+
 int Zel3DManipulator::MoveOver(ZelNotification* event, ZelManipulator* m)
 {
-    if (GetInteractiveState() <= Preactivated && TakeEvent(event)) {
-        if (ZelViewerEvent::FindMouseEvent(event)->_flags != m_lastFlags)
-            ChooseStyle(*ZelViewerEvent::FindMouseEvent(event));
-        ShowFeedback();
-    }
+    FollowPointer(event);
     return ZelManipulator::MoveOver(event, m);
 }
 
 int Zel3DManipulator::Move(ZelNotification* event, ZelManipulator* m)
 {
-    if (GetInteractiveState() <= Preactivated && TakeEvent(event)) {
-        if (ZelViewerEvent::FindMouseEvent(event)->_flags != m_lastFlags)
-            ChooseStyle(*ZelViewerEvent::FindMouseEvent(event));
-        ShowFeedback();
-    }
+    FollowPointer(event);
     return ZelManipulator::Move(event, m);
 }
 

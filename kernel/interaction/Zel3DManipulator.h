@@ -80,6 +80,7 @@ private:
     struct Step;
     struct Ray;
     bool TakeEvent(ZelNotification* event); // false: it has no place
+    void FollowPointer(ZelNotification* event);
     void ChooseStyle(const ZelMouseEvent& event);
     void GrabUnderPointer(ZelViewerEvent& event);
     void ChoosePlane();

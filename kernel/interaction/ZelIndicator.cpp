@@ -140,19 +140,13 @@ void ZelIndicator::EndOfTrapDefinitionCB(const char*, void*, ZelNotification* tr
 // What the user sees under the way from point to point, each element once.
 void ZelIndicator::PickAlong(ZelVizViewer& viewer, const float* points, int count, ZelPickPathList& list)
 {
-    const auto isSame = [](const ZelPickPath& a, const ZelPickPath& b) {
-        if (a.Size() != b.Size() || a.GetCurrentSubElement() != b.GetCurrentSubElement()) return false;
-        for (int i = 0; i < a.Size(); ++i)
-            if (a[i] != b[i]) return false;
-        return true;
-    };
     const float size = float(std::max(viewer.GetPickWindowSize(), 1));
     const auto pick = [&](float x, float y) {
         ZelPickPathList found;
         viewer.Pick(ZelPickSimplePlain, x, y, size, size, found, nullptr, nullptr, 0, 0);
         ZelPickPath* const first = found.GetPickPathList()[0];
         for (int i = 0; first && i < list.GetPathCount(); ++i)
-            if (isSame(*first, *list.GetPickPathList()[i])) return;
+            if (first->HitsSameElement(*list.GetPickPathList()[i])) return;
         if (!first) return;
         first->AddRef();
         list += *first;

@@ -12,7 +12,6 @@
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
-#include "kernel/viewpoints/Zel2DViewport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/commands/ZelCleaner.h"
 #include "platform/commands/ZelDragNotification.h"
@@ -43,24 +42,11 @@ template<class Event> const Event* As(ZelNotification* event)
     return event->IsAKindOf(Event::MetaObject()) ? static_cast<Event*>(event) : nullptr;
 }
 
-bool HasSameReps(const ZelPickPath& a, const ZelPickPath& b)
-{
-    if (a.Size() != b.Size()) return false;
-    for (int i = 0; i < a.Size(); ++i)
-        if (a[i] != b[i]) return false;
-    return true;
-}
-
-bool IsSame(const ZelPickPath& a, const ZelPickPath& b)
-{
-    return HasSameReps(a, b) && a.GetCurrentSubElement() == b.GetCurrentSubElement();
-}
-
 using Thing = std::vector<ZelPickPath*>; // the paths to one rep, which may have been hit in several places
 
 int Find(const std::vector<Thing>& things, const ZelPickPath& path) // the nearest one when the thing has gone
 {
-    const auto found = std::ranges::find_if(things, [&](const Thing& each) { return HasSameReps(*each[0], path); });
+    const auto found = std::ranges::find_if(things, [&](const Thing& each) { return each[0]->HasSameReps(path); });
     return found == things.end() ? 0 : int(found - things.begin());
 }
 
@@ -69,7 +55,7 @@ std::vector<Thing> GetThings(const ZelPickPathList& list) // nearest first, with
     std::vector<Thing> things;
     for (int i = 0; ZelPickPath* path = list.GetPickPathList()[i]; ++i) {
         if (path->Size() == 0) continue;
-        const auto same = std::ranges::find_if(things, [&](const Thing& t) { return HasSameReps(*t[0], *path); });
+        const auto same = std::ranges::find_if(things, [&](const Thing& t) { return t[0]->HasSameReps(*path); });
         if (same == things.end())
             things.push_back({path});
         else
@@ -244,7 +230,7 @@ void ZelMouseDevice::PressAgain(const ZelDoubleClick& event)
     LookAtRest();
     bool isStillThere = _pointedManip == _plugedManip;
     for (int i = 0; const ZelPickPath* path = m_list.GetPickPathList()[i]; ++i)
-        isStillThere |= HasSameReps(*path, m_clicked);
+        isStillThere |= path->HasSameReps(m_clicked);
     isStillThere ? _vizViewer->Edit(_plugedManip, this) : PressButton(press);
 }
 
@@ -632,7 +618,7 @@ void ZelMouseDevice::Elect(int increment, bool hasMoved)
     if (_pointedManip == before.Get()) {
         if (!_pointedManip) return;
         const bool isLeft = _pointedManip->GetInteractiveState() == ZelManipulator::Neutral; // by another window
-        if (!IsSame(m_path, pathBefore))
+        if (!m_path.HitsSameElement(pathBefore))
             _vizViewer->MoveOver(_pointedManip, this);
         else if (hasMoved || isLeft)
             _vizViewer->Move(_pointedManip, this);

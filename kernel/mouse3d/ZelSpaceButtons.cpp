@@ -1,5 +1,4 @@
 // What the buttons of a 3D mouse do.
-#include "kernel/core/ZelViewMode.h"
 #include "kernel/mouse3d/ZelSpaceCalibration.h"
 #include "kernel/mouse3d/ZelSpaceListenerBase.h"
 #include "kernel/viewers/ZelViz3DViewer.h"

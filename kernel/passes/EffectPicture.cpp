@@ -7,7 +7,7 @@
 #include "kernel/render/ZelCullingRender.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/supports/ZelSupport.h"
-#include "kernel/viewpoints/ZelViewpoint.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelShortMemory.h"
 
 #include <memory>
@@ -53,6 +53,14 @@ void EffectPicture::Replay(list<ZelViewpoint>& viewpoints, ZelDrawRender& render
 {
     if (size > 0) render.SetWidthAndHeight(size, size);
     Draw(render, viewpoints);
+}
+
+void EffectPicture::ReplayScene(const ZelFrameData& frame, ZelDrawRender& render) const
+{
+    const list<Zel3DViewpoint>& scene = frame.Get3DViewpointWithEffectList();
+    list<ZelViewpoint> viewpoints;
+    for (int i = 0; i < scene.Count(); ++i) viewpoints.Append(scene[i]);
+    Replay(viewpoints, render);
 }
 
 void EffectPicture::Draw(list<ZelViewpoint>& viewpoints, const std::function<void(ZelDrawRender&)>& prepare) const

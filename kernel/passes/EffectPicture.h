@@ -33,6 +33,7 @@ struct EffectPicture {
     // The same in two steps: the walk, and a drawing that may be repeated. ResetDL ends both.
     void Walk(list<ZelViewpoint>& viewpoints, ZelCullingRender* render) const;
     void Replay(list<ZelViewpoint>& viewpoints, ZelDrawRender& render) const;
+    void ReplayScene(const ZelFrameData& frame, ZelDrawRender& render) const; // from the lists of its drawing
 
     // A texture of the support's size with the colours or depths that have been drawn; null when the driver makes none.
     static ZelRef<ZelVisuTexture> Keep(ZelSupport& support, const ZelFrameData& frame, const char* name,

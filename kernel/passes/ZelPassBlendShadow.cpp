@@ -38,14 +38,12 @@ void ZelPassBlendShadow::Execute(ZelFrameData* frame)
 
     m_support->Clear(ZelSupport::ClearColorsAndDepths, ZelVisColorf(0, 0, 0, 0));
     if (const std::unique_ptr<ZelDrawRender> render{m_support->CreateDrawingRender()}) {
-        list<ZelViewpoint> viewpoints; // with the lists that the scene is drawn from later
-        for (int i = 0; i < effects.Count(); ++i) viewpoints.Append(effects[i]);
         render->SetRenderMode(ZelRenderBlendShadow);
         render->SetInfiniteEnvironment(frame->GetInfiniteEnvironment());
         render->SetMirroring(frame->GetMirroring());
         render->SetShadowMappingDataList(frame->GetShadowDataList());
         render->SetWorkingShadowLightNumber(unsigned(m_lightIndex));
-        EffectPicture{*m_support, ZelViewFaces}.Replay(viewpoints, *render);
+        EffectPicture{*m_support, ZelViewFaces}.ReplayScene(*frame, *render);
         data.SetBlendTexture(EffectPicture::Keep(*m_support, *frame, "BlendShadowMap").Get());
     }
     m_support->UnsetContext();

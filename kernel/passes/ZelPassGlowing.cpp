@@ -46,12 +46,9 @@ void ZelPassGlowing::DrawLayer(ZelFrameData& frame, ZelVisGlowing& glowing, unsi
     const unsigned int faces = ZelViewFaces | ZelViewMaterials | (m_support->GetViewMode() & ZelViewHiddenLineCulling);
     m_support->Clear(ZelSupport::ClearColorsAndDepths, ZelVisColorf(0, 0, 0, 0));
     if (const std::unique_ptr<ZelDrawRender> render{m_support->CreateDrawingRender()}) {
-        list<ZelViewpoint> viewpoints; // with the lists that the scene is drawn from later
-        const list<Zel3DViewpoint>& effects = frame.Get3DViewpointWithEffectList();
-        for (int i = 0; i < effects.Count(); ++i) viewpoints.Append(effects[i]);
         render->SetRenderMode(layer ? ZelRenderBackgroundGlow : ZelRenderSceneGlow);
         render->SetInfiniteEnvironment(frame.GetInfiniteEnvironment());
-        EffectPicture{*m_support, faces}.Replay(viewpoints, *render);
+        EffectPicture{*m_support, faces}.ReplayScene(frame, *render);
     }
     const ZelRef<ZelVisuTexture> texture =
         EffectPicture::Keep(*m_support, frame, layer ? "EnvironmentGlowMap" : "SpecularGlowMap");

@@ -33,18 +33,16 @@ void ZelPassSSAO::Execute(ZelFrameData* frame)
 
     m_support->Clear(ZelSupport::ClearColorsAndDepths, ZelVisColorf(0, 0, 0, 1));
     if (const std::unique_ptr<ZelDrawRender> render{m_support->CreateDrawingRender()}) {
-        list<ZelViewpoint> viewpoints; // with the lists that the scene is drawn from later
-        for (int i = 0; i < effects.Count(); ++i) viewpoints.Append(effects[i]);
         const EffectPicture picture{*m_support, ZelViewFaces};
         render->FilterDialog(1);
         render->SetInfiniteEnvironment(frame->GetInfiniteEnvironment());
         render->SetRenderMode(ZelRenderDepth);
-        picture.Replay(viewpoints, *render);
+        picture.ReplayScene(*frame, *render);
         occlusion->SetZMapTexture(EffectPicture::Keep(*m_support, *frame, "ZMap", true).Get());
 
         render->SetRenderMode(ZelRenderOcclusion);
         for (; !occlusion->IsLastStep(); occlusion->SetCurrentStep(occlusion->GetCurrentStep() + 1)) {
-            picture.Replay(viewpoints, *render);
+            picture.ReplayScene(*frame, *render);
             occlusion->SetSSAOMapTexture(EffectPicture::Keep(*m_support, *frame, "SSAOMap").Get());
         }
     }

@@ -5,7 +5,6 @@
 #include "kernel/filters/ZelVisBeforeDrawDataManager.h"
 #include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelPassContainer.h"
-#include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/passes/ZelPassBlendShadow.h"
 #include "kernel/passes/ZelPassClear.h"
 #include "kernel/passes/ZelPassComputeSprites.h"

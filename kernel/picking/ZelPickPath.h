@@ -21,6 +21,10 @@ public:
     // --- The hit ---
     int GetCurrentSubElement() const { return m_subElements.Count() ? *m_subElements[0] : -1; }
     int HasSubElement() const { return GetCurrentSubElement() != -1; }
+    bool HitsSameElement(const ZelPickPath& other) const
+    {
+        return HasSameReps(other) && GetCurrentSubElement() == other.GetCurrentSubElement();
+    }
     ZelRep* GetTopRep() const { return (*this)[0]; }
     const Zel4x4Matrix& GetMatrix() const { return m_matrix; } // from the leaf to the scene
     const Zel3x3Matrix& Get2DMatrix() const { return m_2DMatrix; }

@@ -7,7 +7,6 @@
 #include "kernel/reps/ZelVizVertexBufferRep.h"
 #include "kernel/vertexbuffers/ZelViz3DEdge.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
-#include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
 #include <algorithm>
@@ -322,14 +321,6 @@ ZelVizPrimitive* GetVizPrimitiveFromIndex(ZelVizVertexBufferRep* rep, unsigned i
 
 namespace {
 
-bool IsSamePath(const ZelPickPath& a, const ZelPickPath& b)
-{
-    if (a.Size() != b.Size()) return false;
-    for (int i = 0; i < a.Size(); ++i)
-        if (a[i] != b[i]) return false;
-    return true;
-}
-
 bool Bounds(ZelGraphicPrimitive* primitive, ZelGraphicPrimitive* face)
 {
     if (!primitive->IsAKindOf(Zel3DEdgeGP::MetaObject())) return false;
@@ -349,7 +340,7 @@ bool Bounds(const ZelVizPrimitive* edge, ZelVizPrimitive* face, ZelVizGeomType f
 
 bool AreAdjacent(const ZelPickPath& a, const ZelPickPath& b)
 {
-    if (!IsSamePath(a, b)) return false;
+    if (!a.HasSameReps(b)) return false;
     ZelRep* leaf = a[a.Size() - 1];
     if (!leaf) return false;
     const int indexA = a.GetCurrentSubElement(), indexB = b.GetCurrentSubElement();

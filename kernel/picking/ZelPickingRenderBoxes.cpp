@@ -5,7 +5,6 @@
 #include "kernel/primitives/ZelVizVoxelIterator.h"
 #include "kernel/render/ScreenBox.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
-#include "kernel/viewpoints/Zel3DViewpoint.h"
 
 #include <algorithm>
 #include <cmath>

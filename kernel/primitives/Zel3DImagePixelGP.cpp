@@ -41,7 +41,7 @@ void Zel3DImagePixelGP::ImmediateDraw(ZelRender& render, const ZelViewpoint* vie
 // On paper the image stands in a plane that faces the eye, as large there as the pixels that it covers on the screen.
 bool Zel3DImagePixelGP::ImmediateDrawPrint(ZelRender& render, const ZelViewpoint*, const ZelViewport* viewport)
 {
-    if (!viewport || !render.IsAKindOf("ZelPrintRender")) return false;
+    if (!viewport || !render.IsPrinting()) return false;
     if (!viewport->IsAKindOf(Zel3DViewport::MetaObject())) {
         ZelSysLogAbend("Zel3DImagePixelGP not in 3DViewpoint.");
         return false;

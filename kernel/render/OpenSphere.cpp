@@ -4,7 +4,6 @@
 #include "kernel/core/TessFlag.h"
 #include "kernel/core/Zel2DBoundingBox.h"
 #include "kernel/core/Zel3DBoundingSphere.h"
-#include "kernel/core/Zel3x3Matrix.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/Zel2DRep.h"
 #include "kernel/frames/DeferredDestructions.h"

@@ -3,7 +3,6 @@
 #include "kernel/gpu/ZelDriverCapabilities.h"
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
 #include "kernel/primitives/Zel3DCurvedPipeGP.h"
-#include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGPVBO.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
 #include "kernel/render/WalkVolume.h"

@@ -21,7 +21,6 @@
 #include "kernel/primitives/Zel3DMirrorGP.h"
 #include "kernel/refinement/ZelRefinementEngine.h"
 #include "kernel/render/ZelCullingRender.h"
-#include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelRep.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/settings/ZelVisualizationSettings.h"

@@ -297,6 +297,7 @@ class ZelRender : protected zel::RenderState {
     int IsColorForced() const { return m_forced.Has(ZelInheritColor); } // by a rep above
     int IsHighlightForced() const { return m_forced.Has(ZelInheritHighlight); }
     int IsPicking() const { return m_picking; }
+    bool IsPrinting() const { return IsAKindOf("ZelPrintRender"); } // a class of applications
     int AreSpritesActivated() const { return m_spritesActivated; }
     void ActivateSprites(int on) { m_spritesActivated = on; }
     void DisableLighting(int on) { m_lightingDisabled = on; }

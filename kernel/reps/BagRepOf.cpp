@@ -39,6 +39,14 @@ template<class Bounds> Bounds& Replace(Bounds& bounds, const Bounds& made, ZelRe
     return bounds = made;
 }
 
+// Unlike a leaf, a shown bag is also visited in a no-show walk: hidden reps may lie below it.
+bool IsLeftOut(const ZelRep& bag, const ZelRender& render)
+{
+    if (bag.IsFiltered() && !render.DrawsFilteredReps()) return true;
+    const ZelGraphicAttributeSet& look = bag.GetGraphicAttributes();
+    return look.IsHidden() && (look.IsShowFree() || render.IsShowSpace());
+}
+
 // The bounds of a bag may leave out what is hidden below it: in the space of hidden parts each child is asked.
 template<class Bag> int IsEntered(Bag& bag, ZelRender& render, int& inside)
 {
@@ -273,12 +281,8 @@ int BagRepOf<Rep, Bounds, Matrix>::IsOkToDraw(ZelRender& render, int inside)
 
 template<class Rep, class Bounds, class Matrix> void BagRepOf<Rep, Bounds, Matrix>::Draw(ZelRender& render, int inside)
 {
-    if (this->IsFiltered() && !render.DrawsFilteredReps()) return;
-
-    // Unlike a leaf, a shown bag is also visited in a no-show walk: hidden reps may lie below it.
-    const bool hidden = this->GetGraphicAttributes().IsHidden();
-    if (hidden && (this->GetGraphicAttributes().IsShowFree() || render.IsShowSpace())) return;
-    BothSpacesScope scope(render, hidden);
+    if (IsLeftOut(*this, render)) return;
+    BothSpacesScope scope(render, this->GetGraphicAttributes().IsHidden());
 
     void* cookie = nullptr;
     if (render.DrawRepresentation(*this, inside, cookie)) DrawShading(render, inside);
@@ -334,10 +338,8 @@ void BagRepOf<Rep, Bounds, Matrix>::DrawShading(ZelRender& render, int inside)
 template<class Rep, class Bounds, class Matrix>
 void BagRepOf<Rep, Bounds, Matrix>::DrawPath(ZelRender& render, int inside, ZelRepPath& path)
 {
-    if (this->IsFiltered() && !render.DrawsFilteredReps()) return;
-    const bool hidden = this->GetGraphicAttributes().IsHidden();
-    if (hidden && (this->GetGraphicAttributes().IsShowFree() || render.IsShowSpace())) return;
-    BothSpacesScope scope(render, hidden);
+    if (IsLeftOut(*this, render)) return;
+    BothSpacesScope scope(render, this->GetGraphicAttributes().IsHidden());
 
     if (render.FilterRepresentation(*this)) return;
     int visible = inside;

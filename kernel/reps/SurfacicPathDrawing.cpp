@@ -11,7 +11,6 @@
 #include "kernel/reps/ZelGeomGPSet.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelSurfacicRep.h"
-#include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/vertexbuffers/ZelOutlineBuilder.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/threads/ZelMutex.h"

@@ -103,6 +103,14 @@ int ZelRepPath::IsValid() const
     return 1;
 }
 
+bool ZelRepPath::HasSameReps(const ZelRepPath& other) const
+{
+    if (Size() != other.Size()) return false;
+    for (int i = 0; i < Size(); ++i)
+        if ((*this)[i] != other[i]) return false;
+    return true;
+}
+
 int ZelRepPath::Contains(const ZelRepPath& other)
 {
     const ZelRep* first = other[0];

@@ -44,6 +44,7 @@ public:
     ZelRep* GetManipulatedRep() const { return (*this)[m_manipulated]; }
 
     int IsValid() const; // no rep has died
+    bool HasSameReps(const ZelRepPath& other) const;
     // Whether the other path's reps stand here in one run, which the end of this path may cut short. Then the
     // manipulated rep becomes the last one compared.
     int Contains(const ZelRepPath& other);

@@ -4,7 +4,6 @@
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/vertexbuffers/ZelCopyArray.h"
-#include "kernel/vertexbuffers/ZelViz3DEdge.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelVizEditMode.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"

@@ -6,7 +6,6 @@
 #include "kernel/render/ZelRepRender.h"
 #include "kernel/reps/RepDrawing.h"
 #include "kernel/reps/ZelRepPath.h"
-#include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/vertexbuffers/ZelOutlineBuilder.h"
 #include "kernel/vertexbuffers/ZelVolatileGP.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"

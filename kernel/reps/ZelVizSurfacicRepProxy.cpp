@@ -7,7 +7,6 @@
 #include "kernel/reps/ZelRepWeakRef.h"
 #include "kernel/reps/ZelWQSRep.h"
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
-#include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 #include "kernel/viewpoints/ZelVisuRepAppearAnimation.h"
 #include "platform/framework/ZelShortMemory.h"
 

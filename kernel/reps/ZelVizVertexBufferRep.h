@@ -93,6 +93,7 @@ protected:
     void SetExploded() { m_exploded = true; }
 
 private:
+    class PathDrawing;
     struct LODs {
         std::vector<ZelVizPrimitive*> faces;
         std::vector<ZelGraphicAttributeSet> attributes;

@@ -8,7 +8,6 @@
 #include "kernel/vertexbuffers/ZelViz3DEdge.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
-#include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 
 using namespace zel;
 
@@ -80,75 +79,98 @@ bool ZelVizVertexBufferRep::IsInBoxOf(ZelRender& render) const
     return false;
 }
 
+// --- Along a path: the rep, or some of its elements, in lists of their own ---
+
+class ZelVizVertexBufferRep::PathDrawing {
+public:
+    PathDrawing(ZelVizVertexBufferRep& rep, ZelRender& render, bool isFurtive)
+        : m_rep(rep), m_render(render), m_isFurtive(isFurtive), m_isPicking(render.IsPicking()),
+          m_coversFaces(RepDrawing(render).FillsHighlights()),
+          m_standsInForEdges(!rep.HasFaceEdges() && !m_coversFaces && !m_isPicking)
+    {
+    }
+    void DrawWhole();
+    void DrawElement(int number);
+
+private:
+    using List = ZelVizElementType;
+    HRESULT DrawFaces(List list, bool asLines, unsigned int& index, int pathMode);
+    HRESULT DrawEdges(unsigned int& index, int pathMode, int noHiddenEdges);
+
+    ZelVizVertexBufferRep& m_rep;
+    ZelRender& m_render;
+    const bool m_isFurtive, m_isPicking, m_coversFaces;
+    const bool m_standsInForEdges; // the outlines of triangles
+};
+
+HRESULT ZelVizVertexBufferRep::PathDrawing::DrawFaces(List list, bool asLines, unsigned int& index, int pathMode)
+{
+    m_render.InheritElementType(list, 1);
+    if (asLines) m_render.SetPolygonMode(1);
+    const HRESULT result = m_rep.DrawFaces(m_render, index, pathMode);
+    if (asLines) m_render.SetPolygonMode(0);
+    return result;
+}
+
+HRESULT ZelVizVertexBufferRep::PathDrawing::DrawEdges(unsigned int& index, int pathMode, int noHiddenEdges)
+{
+    const ViewModeScope scope(m_render);
+    m_render.SetViewModeWord(m_render.GetViewModeWord() | ZelViewEdges);
+    return m_rep.DrawEdges(m_render, index, pathMode, noHiddenEdges);
+}
+
+void ZelVizVertexBufferRep::PathDrawing::DrawWhole()
+{
+    unsigned int index = 0;
+    bool edgesToo = true;
+    if (!m_isFurtive && m_standsInForEdges) {
+        DrawFaces(List::LineicElements, true, index, 0);
+    } else if (!m_isFurtive && (m_coversFaces || m_isPicking)) {
+        DrawFaces(List::OpenFaces, false, index, 0);
+        m_render.InheritElementType(List::OpenFaces, 0);
+        const bool showsFaces = m_render.ViewMode(ZelViewFaces) && !m_render.ViewMode(ZelViewHiddenLineCulling);
+        edgesToo = !m_render.ViewMode(ZelViewEdges) || (!showsFaces && !m_isPicking);
+    } else if (const ZelVizPrimitiveSet* faces = m_rep.FindPrimitiveSet(ZelGeomFaces)) {
+        index = faces->GetCount();
+    }
+    m_render.InheritElementType(m_isFurtive ? List::FurtiveLineic : List::HighlightPath, 1);
+    if (edgesToo) DrawEdges(index, 0, m_isFurtive);
+    m_render.InheritElementType(List::NoList, 1);
+}
+
+void ZelVizVertexBufferRep::PathDrawing::DrawElement(int number)
+{
+    if (m_isPicking) m_render.IsDrawable(number); // tells which one comes
+    unsigned int index = m_rep.GetPlaceInDrawing(unsigned(number));
+    List facesList = List::Highlight;
+    if (m_isFurtive)
+        facesList = m_isPicking ? List::ClosedFaces : List::FurtiveLineic;
+    else if (m_standsInForEdges)
+        facesList = List::LineicElements;
+    else if (m_coversFaces || m_isPicking)
+        facesList = List::OpenFaces;
+    const HRESULT result = DrawFaces(facesList, m_isFurtive || facesList != List::OpenFaces, index, 1);
+    m_render.InheritElementType(facesList, 0);
+    if (result >= 0) return;
+
+    const List edgesList = m_isPicking ? List::LineicElements : m_isFurtive ? List::FurtiveLineic : List::HighlightPath;
+    m_render.InheritElementType(edgesList, 1);
+    const HRESULT edgesResult = DrawEdges(index, 1, 0);
+    if (!m_isFurtive) m_render.InheritElementType(List::NoList, !m_isPicking);
+    if (edgesResult < 0 && m_rep.DrawPoints(m_render, index, 1) < 0) m_rep.DrawOther(m_render, index, 1);
+}
+
 void ZelVizVertexBufferRep::DrawPath(ZelRender& render, int inside, ZelRepPath& path)
 {
     if (!IsVisitedBy(render)) return;
-    using List = ZelVizElementType;
-    const bool furtive = path.GetFurtive(), picking = render.IsPicking();
-    const bool coversFaces = RepDrawing(render).FillsHighlights();
-    const bool standsInForEdges = !HasFaceEdges() && !coversFaces && !picking;
-
+    PathDrawing drawing(*this, render, path.GetFurtive() != 0);
     ActivateRefinement(render, inside);
     render.SetCurrentVertexBuffer(m_buffer.Get());
     void* cookie = nullptr;
-    if (!render.DrawRepresentation(*this, inside, cookie)) {
-        render.EndDrawRepresentation(*this, cookie);
-        return;
-    }
-
-    const bool showsEdges = render.ViewMode(ZelViewEdges);
-    const auto drawEdges = [&](unsigned int& index, int pathMode, int noHiddenEdges) {
-        const ViewModeScope scope(render);
-        render.SetViewModeWord(render.GetViewModeWord() | ZelViewEdges);
-        return DrawEdges(render, index, pathMode, noHiddenEdges);
-    };
-    // Draws faces in a list of their own, as outlines of their triangles when asked.
-    const auto drawFaces = [&](List list, bool asLines, unsigned int& index, int pathMode) {
-        render.InheritElementType(list, 1);
-        if (asLines) render.SetPolygonMode(1);
-        const HRESULT result = DrawFaces(render, index, pathMode);
-        if (asLines) render.SetPolygonMode(0);
-        return result;
-    };
-
-    const list<int>& elements = path.GetSubElementList();
-    if (elements.Count() == 0) {
-        unsigned int index = 0;
-        bool edgesToo = true;
-        if (!furtive && standsInForEdges) {
-            drawFaces(List::LineicElements, true, index, 0);
-        } else if (!furtive && (coversFaces || picking)) {
-            drawFaces(List::OpenFaces, false, index, 0);
-            render.InheritElementType(List::OpenFaces, 0);
-            const bool showsFaces = render.ViewMode(ZelViewFaces) && !render.ViewMode(ZelViewHiddenLineCulling);
-            edgesToo = !showsEdges || (!showsFaces && !picking);
-        } else if (const ZelVizPrimitiveSet* faces = FindPrimitiveSet(ZelGeomFaces)) {
-            index = faces->GetCount();
-        }
-        render.InheritElementType(furtive ? List::FurtiveLineic : List::HighlightPath, 1);
-        if (edgesToo) drawEdges(index, 0, furtive);
-        render.InheritElementType(List::NoList, 1);
-    }
-
-    for (int i = elements.Count() - 1; i >= 0; --i) {
-        if (picking) render.IsDrawable(*elements[i]); // tells which one comes
-        unsigned int index = GetPlaceInDrawing(unsigned(*elements[i]));
-        List facesList = List::Highlight;
-        if (furtive)
-            facesList = picking ? List::ClosedFaces : List::FurtiveLineic;
-        else if (standsInForEdges)
-            facesList = List::LineicElements;
-        else if (coversFaces || picking)
-            facesList = List::OpenFaces;
-        const HRESULT result = drawFaces(facesList, furtive || facesList != List::OpenFaces, index, 1);
-        render.InheritElementType(facesList, 0);
-        if (result >= 0) continue;
-
-        const List edgesList = picking ? List::LineicElements : furtive ? List::FurtiveLineic : List::HighlightPath;
-        render.InheritElementType(edgesList, 1);
-        const HRESULT edgesResult = drawEdges(index, 1, 0);
-        if (!furtive) render.InheritElementType(List::NoList, !picking);
-        if (edgesResult < 0 && DrawPoints(render, index, 1) < 0) DrawOther(render, index, 1);
+    if (render.DrawRepresentation(*this, inside, cookie)) {
+        const list<int>& elements = path.GetSubElementList();
+        if (elements.Count() == 0) drawing.DrawWhole();
+        for (int i = elements.Count() - 1; i >= 0; --i) drawing.DrawElement(*elements[i]);
     }
     render.EndDrawRepresentation(*this, cookie);
 }

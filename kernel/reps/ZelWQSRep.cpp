@@ -1,6 +1,5 @@
 #include "kernel/reps/ZelWQSRep.h"
 
-#include "kernel/core/ZelViewMode.h"
 #include "kernel/render/ZelRender.h"
 #include "kernel/reps/SemanticLevelScope.h"
 #include "kernel/reps/ZelGraphicMaterial.h"

@@ -27,7 +27,6 @@
 #include "kernel/supports/l_ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelEnvironment.h"
-#include "platform/mathematics/ZelMathPlane.h"
 #include "platform/threads/ZelWaitingPoint.h"
 
 #include <algorithm>

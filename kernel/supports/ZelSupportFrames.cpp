@@ -1,7 +1,6 @@
 #include "kernel/effects/Zel3DMirroring.h"
 #include "kernel/effects/ZelVisAdvancedHighlight.h"
 #include "kernel/effects/l_Zel3DMirroring.h"
-#include "kernel/effects/l_ZelVisAdvancedHighlight.h"
 #include "kernel/environment/ZelVisInfiniteEnvironmentStack.h"
 #include "kernel/environment/l_ZelVisInfiniteEnvironment.h"
 #include "kernel/filters/ZelVisContextFilter.h"

@@ -5,7 +5,6 @@
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ViewerBackground.h"
 #include "kernel/viewers/ZelVizViewer.h"
-#include "kernel/viewpoints/Zel2DViewpoint.h"
 
 #include <algorithm>
 #include <array>

@@ -1,6 +1,5 @@
 #include "kernel/viewpoints/ZelViewpoint.h"
 
-#include "kernel/core/ZelViewMode.h"
 #include "kernel/core/ZelVizBaseAbstractManager.h"
 #include "kernel/interaction/ZelIndicator.h"
 #include "kernel/interaction/ZelTimeStampedEvent.h"

@@ -112,6 +112,91 @@ void MakeIndexed(Raster& raster, uint16_t (&map)[3][256])
             map[channel][index] = static_cast<uint16_t>((color >> (16 - 8 * channel) & 255) * 257);
     raster = std::move(indices);
 }
+
+// --- Reading and writing pixels; false: the file is damaged, or there is no memory ---
+
+bool ReadRows(TIFF* tiff, ImageRows& image, uint32_t height)
+{
+    if (size_t(TIFFScanlineSize(tiff)) != image.GetRowSize()) return false;
+    for (uint32_t row = 0; row < height; ++row)
+        if (TIFFReadScanline(tiff, image.Row(int(row)), row, 0) < 0) return false;
+    return true;
+}
+
+bool ReadScan(TIFF* tiff, ImageRows& image, uint32_t width, uint32_t height, unsigned char set) // of bits
+{
+    Bytes row((width + 7) / 8);
+    for (uint32_t i = 0; i < height; ++i) {
+        if (TIFFReadScanline(tiff, row.data(), i, 0) < 0) return false;
+        unsigned char* const to = image.Row(int(i));
+        for (uint32_t column = 0; column < width; ++column)
+            to[column] = row[column / 8] << column % 8 & 128 ? set : static_cast<unsigned char>(255 - set);
+    }
+    return true;
+}
+
+bool ReadAsColors(TIFF* tiff, ImageRows& image, uint32_t width, uint32_t height, int colors, bool hasAlpha)
+{
+    Raster pixels = MakeRaster(int(width), int(height), 4);
+    if (pixels.pixels.empty() ||
+        !TIFFReadRGBAImageOriented(tiff, width, height, reinterpret_cast<uint32_t*>(pixels.pixels.data()),
+                                   ORIENTATION_TOPLEFT, 0))
+        return false;
+    const size_t count = size_t(width) * height, stored = size_t(colors) + hasAlpha;
+    for (size_t i = 0; i < count; ++i) {
+        unsigned char* to = image.Row(int(i / width)) + i % width * stored;
+        const unsigned char* from = &pixels.pixels[4 * i]; // red, green, blue, alpha
+        const int alpha = hasAlpha ? from[3] : 255;        // by which the colours are multiplied
+        for (int c = 0; c < colors; ++c)
+            to[c] = static_cast<unsigned char>(alpha ? std::min((from[c] * 255 + alpha / 2) / alpha, 255) : 0);
+        if (hasAlpha) to[colors] = from[3];
+    }
+    return true;
+}
+
+bool WriteBits(TIFF* tiff, const ZelPixelImage& image, int width, int height, CodingFormat coding)
+{
+    Bytes bits = ToBits(image);
+    if (bits.empty()) return false;
+    SetCommonFields(tiff, image, width, height, 1, 1,
+                    coding == ZelCodingGroup4     ? COMPRESSION_CCITTFAX4
+                    : coding == ZelCodingPackBits ? COMPRESSION_PACKBITS
+                                                  : COMPRESSION_NONE);
+    TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, height); // EncodeGroup4 takes the rows from a single strip
+    TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISWHITE);
+    const size_t size = size_t(width + 7) / 8;
+    for (int y = 0; y < height; ++y)
+        if (TIFFWriteScanline(tiff, &bits[size * size_t(y)], uint32_t(y), 0) < 0) return false;
+    return true;
+}
+
+bool WriteColors(TIFF* tiff, const ZelPixelImage& image, int width, int height, bool isGrey, CodingFormat coding)
+{
+    const bool hasFewColors = coding == ZelCodingIndexed || coding == ZelCodingIndexedPackBits;
+    const bool isIndexed = hasFewColors && !isGrey;
+    const bool hasAlpha =
+        !hasFewColors && (image.GetFormat() == ZelPixelImageGreyAlpha || image.GetFormat() == ZelPixelImageRGBA);
+    Raster raster = ToRaster(image, isIndexed ? 3 : (isGrey ? 1 : 3) + (hasAlpha ? 1 : 0));
+    if (raster.pixels.empty()) return false;
+    uint16_t map[3][256] = {};
+    if (isIndexed) MakeIndexed(raster, map);
+    SetCommonFields(tiff, image, width, height, 8, raster.channels,
+                    coding == ZelCodingPackBits || coding == ZelCodingIndexedPackBits ? COMPRESSION_PACKBITS
+                                                                                      : COMPRESSION_NONE);
+    TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC,
+                 isIndexed ? PHOTOMETRIC_PALETTE
+                 : isGrey  ? PHOTOMETRIC_MINISBLACK
+                           : PHOTOMETRIC_RGB);
+    if (isIndexed) {
+        TIFFSetField(tiff, TIFFTAG_COLORMAP, map[0], map[1], map[2]);
+    } else if (hasAlpha) {
+        const uint16_t apart[] = {EXTRASAMPLE_UNASSALPHA};
+        TIFFSetField(tiff, TIFFTAG_EXTRASAMPLES, 1, apart);
+    }
+    for (int y = 0; y < height; ++y)
+        if (TIFFWriteScanline(tiff, raster.Row(y), uint32_t(y), 0) < 0) return false;
+    return true;
+}
 }
 
 bool IsTIFF(File file)
@@ -172,35 +257,11 @@ ZelPixelImage* DecodeTIFF(File file, int page)
                          (!extras || kinds[0] != EXTRASAMPLE_ASSOCALPHA);
     const bool isScan = bits == 1 && channels == 1 && isGrey && orientation == ORIENTATION_TOPLEFT &&
                         !TIFFIsTiled(tiff.get()) && size_t(TIFFScanlineSize(tiff.get())) == (width + 7) / 8;
-    if (isPlain) {
-        if (size_t(TIFFScanlineSize(tiff.get())) != image.GetRowSize()) return nullptr;
-        for (uint32_t row = 0; row < height; ++row)
-            if (TIFFReadScanline(tiff.get(), image.Row(int(row)), row, 0) < 0) return nullptr;
-    } else if (isScan) {
-        const unsigned char set = photometric == PHOTOMETRIC_MINISBLACK ? 255 : 0;
-        Bytes row((width + 7) / 8);
-        for (uint32_t i = 0; i < height; ++i) {
-            if (TIFFReadScanline(tiff.get(), row.data(), i, 0) < 0) return nullptr;
-            unsigned char* const to = image.Row(int(i));
-            for (uint32_t column = 0; column < width; ++column)
-                to[column] = row[column / 8] << column % 8 & 128 ? set : static_cast<unsigned char>(255 - set);
-        }
-    } else {
-        Raster pixels = MakeRaster(int(width), int(height), 4);
-        if (pixels.pixels.empty() ||
-            !TIFFReadRGBAImageOriented(tiff.get(), width, height, reinterpret_cast<uint32_t*>(pixels.pixels.data()),
-                                       ORIENTATION_TOPLEFT, 0))
-            return nullptr;
-        const size_t count = size_t(width) * height;
-        for (size_t i = 0; i < count; ++i) {
-            unsigned char* to = image.Row(int(i / width)) + i % width * size_t(stored);
-            const unsigned char* from = &pixels.pixels[4 * i]; // red, green, blue, alpha
-            const int alpha = extras > 0 ? from[3] : 255;      // by which the colours are multiplied
-            for (int c = 0; c < colors; ++c)
-                to[c] = static_cast<unsigned char>(alpha ? std::min((from[c] * 255 + alpha / 2) / alpha, 255) : 0);
-            if (extras > 0) to[colors] = from[3];
-        }
-    }
+    const unsigned char set = photometric == PHOTOMETRIC_MINISBLACK ? 255 : 0;
+    const bool isRead = isPlain  ? ReadRows(tiff.get(), image, height)
+                        : isScan ? ReadScan(tiff.get(), image, width, height, set)
+                                 : ReadAsColors(tiff.get(), image, width, height, colors, extras > 0);
+    if (!isRead) return nullptr;
     const double toInch = unit == RESUNIT_CENTIMETER ? 2.54 : unit == RESUNIT_INCH ? 1 : 0;
     return image.Finish(toInch * double(x), toInch * double(y));
 }
@@ -213,47 +274,12 @@ Bytes EncodeTIFF(const ZelPixelImage& image, TIFFKind kind, CodingFormat coding)
     Memory memory{{}, &file};
     Handle tiff = Open(memory, "w");
     if (!tiff) return {};
-    bool written = true;
-    if (kind == TIFFKind::BiLevel) {
-        Bytes bits = ToBits(image);
-        if (bits.empty()) return {};
-        SetCommonFields(tiff.get(), image, width, height, 1, 1,
-                        coding == ZelCodingGroup4     ? COMPRESSION_CCITTFAX4
-                        : coding == ZelCodingPackBits ? COMPRESSION_PACKBITS
-                                                      : COMPRESSION_NONE);
-        TIFFSetField(tiff.get(), TIFFTAG_ROWSPERSTRIP, height); // EncodeGroup4 takes the rows from a single strip
-        TIFFSetField(tiff.get(), TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISWHITE);
-        const size_t size = size_t(width + 7) / 8;
-        for (int y = 0; y < height && written; ++y)
-            written = TIFFWriteScanline(tiff.get(), &bits[size * size_t(y)], uint32_t(y), 0) >= 0;
-    } else {
-        const bool hasFewColors = coding == ZelCodingIndexed || coding == ZelCodingIndexedPackBits;
-        const bool isIndexed = hasFewColors && kind == TIFFKind::TrueColor;
-        const bool hasAlpha =
-            !hasFewColors && (image.GetFormat() == ZelPixelImageGreyAlpha || image.GetFormat() == ZelPixelImageRGBA);
-        Raster raster = ToRaster(image, isIndexed ? 3 : (kind == TIFFKind::Grey ? 1 : 3) + (hasAlpha ? 1 : 0));
-        if (raster.pixels.empty()) return {};
-        uint16_t map[3][256] = {};
-        if (isIndexed) MakeIndexed(raster, map);
-        SetCommonFields(tiff.get(), image, width, height, 8, raster.channels,
-                        coding == ZelCodingPackBits || coding == ZelCodingIndexedPackBits ? COMPRESSION_PACKBITS
-                                                                                          : COMPRESSION_NONE);
-        TIFFSetField(tiff.get(), TIFFTAG_PHOTOMETRIC,
-                     isIndexed                ? PHOTOMETRIC_PALETTE
-                     : kind == TIFFKind::Grey ? PHOTOMETRIC_MINISBLACK
-                                              : PHOTOMETRIC_RGB);
-        if (isIndexed) {
-            TIFFSetField(tiff.get(), TIFFTAG_COLORMAP, map[0], map[1], map[2]);
-        } else if (hasAlpha) {
-            const uint16_t apart[] = {EXTRASAMPLE_UNASSALPHA};
-            TIFFSetField(tiff.get(), TIFFTAG_EXTRASAMPLES, 1, apart);
-        }
-        for (int y = 0; y < height && written; ++y)
-            written = TIFFWriteScanline(tiff.get(), raster.Row(y), uint32_t(y), 0) >= 0;
-    }
-    written = written && TIFFWriteDirectory(tiff.get());
+    const bool isWritten =
+        (kind == TIFFKind::BiLevel ? WriteBits(tiff.get(), image, width, height, coding)
+                                   : WriteColors(tiff.get(), image, width, height, kind == TIFFKind::Grey, coding)) &&
+        TIFFWriteDirectory(tiff.get());
     tiff.reset();
-    return written && !memory.isIncomplete ? file : Bytes();
+    return isWritten && !memory.isIncomplete ? file : Bytes();
 }
 
 Bytes EncodeGroup4(const ZelPixelImage& image)

@@ -3,7 +3,6 @@
 #include "kernel/render/ScreenBox.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
-#include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelUnicodeString.h"
 #include "plugins/opengl/OpenGLGlyphs.h"
 #include "plugins/opengl/ZelOpenGLDrawRender.h"

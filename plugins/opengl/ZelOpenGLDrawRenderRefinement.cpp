@@ -2,7 +2,6 @@
 #include "kernel/uv/ZelVizUV3DEdge.h"
 #include "kernel/uv/ZelVizUV3DFace.h"
 #include "kernel/uv/ZelVizUV3DLine.h"
-#include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
 
 #include <algorithm>

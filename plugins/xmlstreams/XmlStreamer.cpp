@@ -1,6 +1,5 @@
 #include "plugins/xmlstreams/XmlStreamer.h"
 
-#include "kernel/core/ZelInheritance.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DMarkerGP.h"

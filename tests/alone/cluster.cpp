@@ -1,5 +1,4 @@
 // Views of a cluster, with an engine that writes down what it is told. A process finds its engine once.
-#include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/render/ZelCullingRender.h"

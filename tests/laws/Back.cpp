@@ -1,5 +1,4 @@
 // What is done and undone leaves the view as it was, and a drag takes along what was grabbed.
-#include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelVizCameraToolkit.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"

@@ -7,7 +7,6 @@
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/supports/ZelSupport.h"
-#include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "tests/laws/Changes.h"
 #include "tests/laws/Law.h"
 #include "tests/laws/Stage.h"

@@ -1,7 +1,6 @@
 // Two filters give the same picture in either order, in one bag or in two.
 #include "kernel/filters/ZelVisFilter.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"
-#include "kernel/supports/ZelSupport.h"
 #include "tests/laws/Changes.h"
 #include "tests/laws/Law.h"
 #include "tests/laws/Stage.h"

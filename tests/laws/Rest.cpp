@@ -1,6 +1,5 @@
 // When all buttons and keys are up and all motions have ended, each window shows what a new one would show that got the
 // same settings and the same view, whatever was done, set, or closed meanwhile.
-#include "kernel/supports/ZelGraphicWindow.h"
 #include "tests/laws/Story.h"
 
 using namespace zel;

@@ -1,6 +1,5 @@
 // What changes while a scene is shown, shows at once: in its shadows, on the ground and in mirrors, too.
 #include "kernel/core/ZelInheritance.h"
-#include "kernel/core/ZelViewMode.h"
 #include "kernel/filters/ZelVisLayerFilter.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DFilterBagRep.h"

@@ -8,7 +8,6 @@
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
-#include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/commands/ZelCleaner.h"
 #include "tests/laws/Colored.h"
 #include "tests/laws/Law.h"

@@ -15,7 +15,6 @@
 #include "kernel/primitives/Zel3DFixedPlanGP.h"
 #include "kernel/primitives/Zel3DImagePixelGP.h"
 #include "kernel/primitives/Zel3DMarkerGP.h"
-#include "kernel/reps/Zel3DBoundingBoxRep.h"
 #include "kernel/reps/Zel3DLodRep.h"
 #include "kernel/reps/Zel3DPLMBagRep.h"
 #include "kernel/reps/Zel3DSemanticBagRep.h"

@@ -1,5 +1,4 @@
 // A window with drawings alone, beside those of the scene.
-#include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/picking/ZelPickPathList.h"
 #include "kernel/viewers/ZelViz2DWebViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"

@@ -1,7 +1,6 @@
 // Type 1 and CID-keyed fonts: small ones put together here, and those of this machine.
 #include "kernel/fonts/FontRegistry.h"
 #include "kernel/fonts/ZelCIDFont.h"
-#include "kernel/fonts/ZelFontRegistryServices.h"
 #include "kernel/fonts/ZelFontServices.h"
 #include "kernel/fonts/ZelType1Font.h"
 #include "platform/framework/ZelError.h"

@@ -1,5 +1,4 @@
 // Parts and drawings that are dragged: the grabbed point stays under the pointer, whoever ends meanwhile.
-#include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/interaction/Zel2DIndicator.h"
 #include "kernel/interaction/Zel2DManipulator.h"
 #include "kernel/interaction/Zel3DManipulator.h"

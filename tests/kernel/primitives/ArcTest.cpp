@@ -1,7 +1,6 @@
 #include "kernel/core/TessFlag.h"
 #include "kernel/primitives/Zel3DArcEllipseGP.h"
 #include "kernel/render/ZelRender.h"
-#include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/supports/ZelSupport.h"
 

@@ -1,7 +1,6 @@
 // Small scenes, recorded by a culling walk and replayed: what reaches a driver, in which order and colour.
 #include "kernel/core/ZelColorMap.h"
 #include "kernel/core/ZelInheritance.h"
-#include "kernel/core/ZelViewMode.h"
 #include "kernel/primitives/Zel3DLightSourceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"

@@ -1,6 +1,5 @@
 #include "kernel/primitives/Zel3DEdgeGPWithCrvParams.h"
 #include "kernel/primitives/Zel3DLineGP.h"
-#include "kernel/primitives/Zel3DMarkerGP.h"
 #include "kernel/primitives/Zel3DPlanarFaceGP.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/ZelGeomGPSet.h"

@@ -11,7 +11,6 @@
 #include "kernel/reps/ZelVizUV3DRep.h"
 #include "kernel/reps/ZelVizUVServices.h"
 #include "kernel/uv/ZelUVTore.h"
-#include "kernel/vertexbuffers/ZelViz3DEdge.h"
 #include "kernel/vertexbuffers/ZelViz3DFaceTrianglesIterator.h"
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"

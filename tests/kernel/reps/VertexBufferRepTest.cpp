@@ -3,7 +3,6 @@
 #include "kernel/reps/ZelMappingOperator.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelVizVertexBufferRep.h"
-#include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/vertexbuffers/ZelViz3DEdge.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"

@@ -1,7 +1,6 @@
 #include "kernel/streaming/ZelVizXMLStreamer.h"
 #include "kernel/core/ZelInheritance.h"
 #include "kernel/streaming/ZelVizXMLNames.h"
-#include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 #include "tests/support/Surroundings.h"
 
 #include <memory>

@@ -1,5 +1,4 @@
 #include "platform/framework/ZelRef.h"
-#include "platform/framework/ZelResult.h"
 
 #include <gtest/gtest.h>
 

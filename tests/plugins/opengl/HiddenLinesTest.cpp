@@ -3,7 +3,6 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/filters/ZelVisClippingFilter.h"
 #include "kernel/filters/ZelVisScissorFilters.h"
-#include "kernel/frames/ZelPassContainer.h"
 #include "kernel/hiddenlines/ZelComputeHRV.h"
 #include "kernel/hiddenlines/ZelHLRDisplayList.h"
 #include "kernel/hiddenlines/ZelHLROutputMaker.h"

@@ -1,8 +1,6 @@
 // Several 3D views over the whole picture
 #include "FramesOfAScene.h"
 
-#include "kernel/core/ZelViewMode.h"
-
 #include <cstdlib>
 #include <memory>
 
@@ -67,7 +65,7 @@ TEST_F(Layers, BelowTheSceneCoverThoseBeforeThem)
     EXPECT_EQ(At(1.5f, -2), Red);
 }
 
-// Depths that applications read are those of the scene, whatever lies over it.
+// Applications read the depths of the scene, but for those below what lies over it.
 TEST_F(Layers, LeaveTheDepthsOfTheSceneAsTheyAre)
 {
     const auto read = [&] {

@@ -7,7 +7,6 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/gpu/ZelDriverGateway.h"
-#include "kernel/gpu/ZelVisuContext.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
