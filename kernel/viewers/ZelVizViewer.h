@@ -100,7 +100,9 @@ class ZelVizViewer : public ZelCommand {
     ZelVizViewer(const ZelVizViewer&) = delete;
     ZelVizViewer& operator=(const ZelVizViewer&) = delete;
     ~ZelVizViewer() override;
-    virtual void Create(void* widget); // in a drawing area's parent widget
+    // In a drawing area's parent widget. The area stays there when the viewer ends: whoever keeps the parent asks the
+    // window for it before (GetWidget), and destroys it.
+    virtual void Create(void* widget);
 
     // --- Events. Who waits for pictures takes GRAPHICWINDOW_SWAP of the window ---
     ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_UPDATE)   // after each step of a frame, with a ZelViewerEvent

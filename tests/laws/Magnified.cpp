@@ -10,7 +10,8 @@ static Found HoldMagnified(Scene& scene, Desktop&)
 {
     scene.RemoveWild("Zel3DLodRep"); // which has more detail there
     scene.settings &= ~WithSamples;  // which mix what the larger picture tells apart
-    KeepChanges(scene, [](const Change& change) { return change.name != "see-through"; }); // which copies don't have
+    // Copies don't have these.
+    KeepChanges(scene, [](const Change& each) { return each.name != "see-through" && each.name != "stereo"; });
     constexpr int scale = 5;
     const std::unique_ptr<Stage> stage = Stage::Make(scene);
     const Changed changed(scene, *stage, stage->GetSupport());

@@ -16,7 +16,8 @@ static Found HoldRemovals(Scene& scene, Desktop&)
     // Some have one size in all views, and the assembly has a lamp.
     scene.RemoveParts("assembly text label Zel2DAnnotationTextRep Zel3DCustomRep Zel3DAxisRep Zel3DAxisSystemRep "
                       "Zel3DPlanRep Zel3DMirrorRep");
-    scene.RemoveWild("Zel3DRep"); // some boxes are inside out: where something is cut, they look different
+    // Some boxes are inside out, so cuts look different; and some levels of detail are larger than they say.
+    scene.RemoveWild("Zel3DRep Zel3DLodRep");
     KeepChanges(scene, &Change::IsFree);
     Space stage(scene);
     ZelSupport& support = stage.GetSupport();

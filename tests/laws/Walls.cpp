@@ -84,7 +84,8 @@ static Found HoldWalls(Scene& scene, Desktop& desktop)
     Picture wall = comparison.expected;
     DrawInTurn(stage, scene, whole, wall);
     comparison.With("in turn", wall, allowed);
-    if (scene.seed % 4) return comparison.breach; // so many windows take their time
+    // So many windows take their time, and their screen may have one picture for both eyes.
+    if (scene.seed % 4 || stage.GetSupport().GetStereoMode()) return comparison.breach;
     DrawInWindows(stage, scene, whole, desktop, wall);
     comparison.With("in four windows", wall, allowed);
     return comparison.breach;
