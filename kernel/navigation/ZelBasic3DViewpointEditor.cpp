@@ -186,7 +186,7 @@ void ZelBasic3DViewpointEditor::StartAnimation(ZelMouseEvent& event)
 {
     _actions[ChordHook] = {ForwardsText, Cursor::FlyBackwards, &Editor::ToggleSpeed, nullptr, &Editor::KeyFly, nullptr};
     _actions[ChordDrag].start = nullptr;
-    _actions[ControlDrag] = {_actions[ControlDrag].message,
+    _actions[ControlDrag] = {_mode == Walk ? WalkText : FlyText, // after a look around it was a zoom
                              Cursor::Fly,
                              &Editor::DoNothing,
                              &Editor::DriveFly,

@@ -205,6 +205,7 @@ void ZelViewpointEditor::Drive(ZelMouseEvent& event)
     case ChordPending:
         m_state = ChordDragging;
         _actions[ChordDrag].start(*this, event); // which may choose what comes after it
+        if (m_state != ChordDragging) break;     // somebody has ended the drag meanwhile
         SetMessage(Message(ChordDrag, 100), Message(ControlDrag, 200), 0, 0);
         SetCursor(_actions[ChordDrag].cursor);
         break;

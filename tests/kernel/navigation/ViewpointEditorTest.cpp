@@ -1,6 +1,8 @@
 // Which gesture begins, turns into another one, and ends.
 #include "kernel/interaction/ZelInputEvents.h"
 #include "kernel/interaction/ZelMouseDevice.h"
+#include "kernel/interaction/ZelVizHandlers.h"
+#include "kernel/navigation/ZelBasic3DViewpointEditor.h"
 #include "kernel/navigation/ZelViewpointEditor.h"
 #include "kernel/navigation/ZelViewpointIndicator.h"
 #include "kernel/viewers/ZelVizViewer.h"
@@ -58,6 +60,11 @@ protected:
     // releases.
     static std::string Lead(Editor& editor, const char* steps)
     {
+        Send(editor, steps);
+        return std::exchange(editor.log, {});
+    }
+    static void Send(ZelViewpointEditor& editor, const char* steps)
+    {
         ZelMouseEvent mouse;
         ZelKeyboardEvent key;
         for (const char* step = steps; *step; ++step) switch (*step) {
@@ -77,7 +84,6 @@ protected:
             case 'r': editor.EndManipulate(&mouse); break;
             default: ADD_FAILURE() << *step;
             }
-        return std::exchange(editor.log, {});
     }
 
     ZelRef<ZelVizViewer> viewer = ZelRef<ZelVizViewer>::Take(new ZelVizViewer("Viewer", 100, 100, 0));
@@ -115,6 +121,37 @@ TEST_F(ViewpointEditor, LeadsFromGestureToGesture)
         const auto editor = ZelRef<Editor>::Take(new Editor(viewpoint, c.slots));
         EXPECT_EQ(Lead(*editor, c.steps), c.told) << c.slots << " " << c.steps;
     }
+}
+
+TEST_F(ViewpointEditor, TellsInAWalkWhatFollows)
+{
+    struct Walker : ZelBasic3DViewpointEditor {
+        explicit Walker(Zel3DViewpoint& viewpoint) : ZelBasic3DViewpointEditor("Walker", viewpoint, Walk) {}
+        void StartThisTilt(ZelMouseEvent& event) override
+        {
+            ZelBasic3DViewpointEditor::StartThisTilt(event);
+            if (isCalledOff) EndManipulate(nullptr);
+        }
+        bool isCalledOff = false;
+    };
+    struct : ZelVizStatusBarHandler {
+        void ShowTemporaryText(ZelUnicodeString text) override { hint = text.ConvertToChar(); }
+        std::string hint;
+    } bar;
+    viewer->SetStatusBarHandler(&bar);
+    const auto walker = ZelRef<Walker>::Take(new Walker(viewpoint));
+    walker->SetVizViewer(viewer.Get());
+    Send(*walker, "pm+m");
+    EXPECT_EQ(bar.hint, "Drag: look around.  Release the second button: zoom.");
+    Send(*walker, "-m+-");
+    EXPECT_EQ(bar.hint, "Drag: walk.  Second button: fly backwards.");
+    Send(*walker, "r");
+    EXPECT_EQ(bar.hint, "");
+
+    walker->isCalledOff = true;
+    Send(*walker, "pm+m");
+    EXPECT_EQ(bar.hint, "") << "nothing follows";
+    viewer->SetStatusBarHandler(nullptr);
 }
 
 TEST_F(ViewpointEditor, LeavesItsViewpointAtRestWhateverEndsTheDrag)
