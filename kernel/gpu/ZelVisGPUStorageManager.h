@@ -34,7 +34,7 @@ struct ZelVisGPUStorage {
     uint32_t size = 0;       // bytes taken from the manager's free memory
     uint32_t driverWord = 0; // of a face: the id of its vertices' storage
     zel::SharedFrame frame;  // in which it was last used; 0: must be built anew
-    // For drivers of others; ours needs none.
+    // Other drivers may use it; ours doesn't.
     uint16_t driverFlags = 0;
 };
 
