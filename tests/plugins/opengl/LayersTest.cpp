@@ -65,7 +65,7 @@ TEST_F(Layers, BelowTheSceneCoverThoseBeforeThem)
     EXPECT_EQ(At(1.5f, -2), Red);
 }
 
-// Applications read the depths of the scene, but for those below what lies over it.
+// Depths that applications read are those of the scene, except where something lies over it.
 TEST_F(Layers, LeaveTheDepthsOfTheSceneAsTheyAre)
 {
     const auto read = [&] {
