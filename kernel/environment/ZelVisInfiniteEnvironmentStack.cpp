@@ -226,7 +226,7 @@ void ZelVisInfiniteEnvironmentStack::Draw()
         ZelVisualizationScheduler::GetInstance()->DrawRequest(static_cast<ZelGraphicWindow*>(&m_support));
 }
 
-void ZelVisInfiniteEnvironmentStack::Generate(int withLetter)
+bool ZelVisInfiniteEnvironmentStack::Generate(int withLetter)
 {
     if (m_modified) {
         m_effective = m_top;
@@ -237,7 +237,9 @@ void ZelVisInfiniteEnvironmentStack::Generate(int withLetter)
         m_modified = false;
         m_regenerated = true;
     }
-    if (withLetter && m_regenerated) GenerateLetter();
+    if (!withLetter || !m_regenerated) return false;
+    GenerateLetter();
+    return true;
 }
 
 void ZelVisInfiniteEnvironmentStack::GenerateLetter()

@@ -55,9 +55,9 @@ public:
     int IsUpdated() const;                                // the ground follows the scene
 
     // --- Frames ---
-    void SetModify(); // something has changed: the next frame shows it
-    void Draw();      // asks for that frame, when the support is a window
-    void Generate(int withLetter);
+    void SetModify();                                               // something has changed: the next frame shows it
+    void Draw();                                                    // asks for that frame, when the support is a window
+    bool Generate(int withLetter);                                  // whether it has made another letter
     void InitFrameData(ZelFrameData& frame, unsigned int& changed); // 1: mirrors have changed; else it stays
     void ShowBorrowed(ZelFrameData& frame);                         // once it has its copies of the viewpoints
     void LockAutoGroundUpdate(int lock);                            // nested

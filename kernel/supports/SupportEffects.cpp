@@ -135,8 +135,8 @@ void SupportEffects::UpdateEnvironment()
 {
     if (!m_environments) return;
     const auto alive = ZelRef<ZelSupport>::Share(&m_support);
-    m_environments->Generate(1);
-    m_environments->Draw(); // again: who has heard that the view changes may have drawn what was there before
+    // Another frame: who has heard that the view changes may have drawn what was there before.
+    if (m_environments->Generate(1)) m_environments->Draw();
     FollowMainViewpoint();
 }
 

@@ -5,7 +5,10 @@
 #include "kernel/drawing2d/Zel2DLineGP.h"
 #include "kernel/drawing2d/Zel2DShapeReps.h"
 #include "kernel/environment/ZelVisInfiniteEnvironment.h"
+#include "kernel/environment/ZelVisInfiniteEnvironmentOverload.h"
 #include "kernel/filters/ZelVisLayerFilter.h"
+#include "kernel/frames/ZelFrameManager.h"
+#include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/hiddenlines/ZelComputeHardHLR.h"
 #include "kernel/images/ZelPixelImage.h"
@@ -795,6 +798,22 @@ TEST_F(Viewers, ShowNewSurroundingsWhateverIsDrawnWhileTheyCome)
     const auto frame = ZelRef<Reaction>::Take(new Reaction(viewer.Get(), ZelVizViewer::VIEWER_UPDATE(), [] {}));
     desktop.Settle();
     EXPECT_TRUE(frame->HasRun());
+}
+
+TEST_F(Viewers, AskForNoFrameWhenTheirSurroundingsStay)
+{
+    const Viewer viewer = Open();
+    ZelGraphicWindow& window = *viewer->GetSupport();
+    const auto overload =
+        ZelRef<ZelVisInfiniteEnvDeactivationOverload>::Take(ZelVisInfiniteEnvDeactivationOverload::Create());
+    window.SetInfiniteEnvironment("Summer");
+    window.PushOverloadInfiniteEnvironment(overload.Get());
+    const ZelFrameManager& frames = *ZelVisualizationScheduler::GetInstance()->GetFrameManager();
+    ASSERT_TRUE(desktop.RunUntil([&] { return !frames.GetGWIteratorList(&window); }));
+    window.PushOverloadInfiniteEnvironment(overload.Get()); // is there already
+    window.PopInfiniteEnvironment();                        // none was pushed
+    window.ModifyGridPlane(1, {}, 10);                      // isn't seen
+    EXPECT_FALSE(frames.GetGWIteratorList(&window));
 }
 
 // Whichever window gives its surroundings up first, and whatever else is chosen under them.
