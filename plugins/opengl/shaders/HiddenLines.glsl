@@ -14,8 +14,8 @@ vec2 GetMiddle() { return view.xy + (middle.xy / middle.z * 0.5 + 0.5) * view.zw
 // Where the line or symbol lies, but for rounding. What is drawn over others is compared as it is drawn.
 float GetOwnDepth() { return gl_FragCoord.z + raised * gl_FragCoord.w; }
 
-// The plane that the surface seems to lie in around a place, as the four next pixels tell. From there all is measured in
-// pixels, also into the depth: a face that is turned away by 45 degrees has a slope of 1.
+// The plane that the surface seems to lie in around a place, as the four next pixels tell. From there all is measured
+// in pixels, also into the depth: a face that is turned away by 45 degrees has a slope of 1.
 struct Plane {
     vec2 place;
     float surface; // its depth there
@@ -66,26 +66,33 @@ bool IsOnRoundPart(Plane plane)
     return false;
 }
 
+float GetGap(Plane plane, vec2 way) { return GetDepthFrom(plane, way) - dot(plane.slope, way); } // behind the plane
+
+// Fins and steps look like a face where each is a pixel behind the last one. Whether there is one more or less of them.
+bool IsStep(Plane plane, float gap) { return abs(abs(gap) - plane.change) < 0.3 * plane.change; }
+
 // Whether an even face goes on around the place. Other things look like one as far as the next pixels, and their edges
 // would be missing: it takes a look at both sides, farther on, to tell them.
 bool IsOnFace(Plane plane)
 {
+    vec2 toStep = vec2(0.0); // none
     for (vec2 way = vec2(2.0, 0.0); abs(way.x + way.y) < farthest; way = GetNextWay(way)) {
-        float far = abs(way.x + way.y), rise = dot(plane.slope, way);
-        float ahead = GetDepthFrom(plane, way) - rise, back = GetDepthFrom(plane, -way) + rise; // behind the plane
+        float far = abs(way.x + way.y), ahead = GetGap(plane, way), back = GetGap(plane, -way);
         float less = min(abs(ahead), abs(back)), more = max(abs(ahead), abs(back)), bend = 0.5 * (less + more);
 
         // Round parts bend away alike on both sides, or else the edge is that of a part which begins here.
         bool isAlike = ahead * back > 0.0 && less > 0.3 * bend;
         if (isAlike && IsRound(plane, bend / (far + far * dot(plane.slope, plane.slope)))) return false;
 
-        // Fins and steps, each a pixel behind the last one, have one of them more or less on one side.
-        if (less < 0.1 * plane.change && abs(more - plane.change) < 0.3 * plane.change) return false;
+        // Rows of such parts go on like the plane on one side only.
+        if (less < 0.1 * plane.change && IsStep(plane, more)) toStep = abs(ahead) > abs(back) ? way : -way;
 
         // Small parts end on both sides, or others stand before them.
         if (far < 3.0 && max(less, -min(ahead, back)) > 0.15 * plane.change + 3.0 * plane.noise) return false;
     }
-    return true;
+    // Beyond the end of a face, or of the view, something may lie as deep by chance, but only in one pixel.
+    vec2 next = sign(toStep);
+    return !IsStep(plane, GetGap(plane, toStep - next)) && !IsStep(plane, GetGap(plane, toStep + next));
 }
 
 // Whether the surface, so deep at this place, hides the line or symbol. Lines run beside the middle of their pixels, so

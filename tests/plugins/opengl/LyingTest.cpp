@@ -156,7 +156,7 @@ TEST_F(Lying, LeavesOutEdgesRightBehindAThinSheet)
         for (const ZelProjectionType type : {ZelParallel, ZelPerspective})
             for (const unsigned thickness : {1u, 3u}) {
                 See(type, {0.3f * slant, slant, -1});
-                EXPECT_EQ(CountRed({MakePlate(0.5f * pixel), MakeSquares(-0.5f * pixel, thickness)}), 0)
+                EXPECT_EQ(CountRed({MakePlate(0.5f * pixel), MakeSquares(-0.5f * pixel, thickness, 12)}), 0)
                     << type << slant << ' ' << thickness;
                 const int whole = CountRed({MakeSquares(0, thickness)});
                 EXPECT_NEAR(CountRed({MakePlate(0.5f * pixel), MakeSquares(0, thickness)}), whole, 0.01 * whole)
