@@ -5,5 +5,5 @@
 // crashes. Leaks are found as well without it.
 extern "C" const char* __asan_default_options() { return "intercept_tls_get_addr=0"; }
 
-// Newer drivers are unloaded with the last display. What they keep would then be nobody's, and so look like ours.
+// GL unloads its driver before leaks are looked for. What newer ones keep would be nobody's, and so look like ours.
 [[maybe_unused]] static void* const driver = dlopen("libGLX_mesa.so.0", RTLD_LAZY | RTLD_NODELETE);
