@@ -592,7 +592,9 @@ bool OpenGLDrawing::FindPlace(const float* point, Place& place) const
 void OpenGLDrawing::DrawImage(const Place& place, int x, int y, int width, int height, const uint8_t* rgba)
 {
     Flush();
-    if (!m_image) glGenTextures(1, &m_image);
+    // The last image may still wait to be drawn. In its texture, some drivers would show the new one there, too.
+    glDeleteTextures(1, &m_image);
+    glGenTextures(1, &m_image);
     glActiveTexture(GL_TEXTURE0 + OpenGLPrograms::ImageUnit);
     glBindTexture(GL_TEXTURE_2D, m_image);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);

@@ -12,16 +12,14 @@ size_t OpenGLStreamBuffer::Write(const void* bytes, size_t size, size_t step)
     glBindBuffer(m_target, m_buffer);
 
     size_t place = (m_end + step - 1) / step * step;
-    const bool restarts = place + size > m_size;
-    if (restarts) {
+    if (place + size > m_size) {
         place = 0;
         if (3 * size > m_size) {
             m_size = std::max(smallest, 4 * size);
             glBufferData(m_target, GLsizeiptr(m_size), nullptr, GL_STREAM_DRAW);
         }
     }
-    Copy(bytes, size, place, restarts);
-    m_end = place + size;
+    Copy(bytes, size, place);
     return place;
 }
 
@@ -34,19 +32,24 @@ void OpenGLStreamBuffer::WriteBeside(const OpenGLStreamBuffer& ring, size_t ring
         m_size = ring.m_size / ringStep * step;
         glBufferData(m_target, GLsizeiptr(m_size), nullptr, GL_STREAM_DRAW);
     }
-    Copy(bytes, size, first * step, true);
+    Copy(bytes, size, first * step);
 }
 
-// From the front again, GL has to wait until what lies there has been drawn, which it mostly has. A new buffer would
-// cost more, since drivers clear it.
-void OpenGLStreamBuffer::Copy(const void* bytes, size_t size, size_t place, bool waits)
+// Behind the last bytes nothing waits to be drawn. From the front again, anything in the buffer may: GL then gives it
+// new memory as a whole, or waits. The whole of it has to be asked for: of a range that was never written, GL knows
+// that nothing waits for it, and keeps the rest, which the next bytes would destroy.
+void OpenGLStreamBuffer::Copy(const void* bytes, size_t size, size_t place)
 {
     if (!size) return;
-    const GLbitfield mode = GL_MAP_WRITE_BIT | GL_MAP_INVALIDATE_RANGE_BIT | (waits ? 0 : GL_MAP_UNSYNCHRONIZED_BIT);
-    if (void* const room = glMapBufferRange(m_target, GLintptr(place), GLsizeiptr(size), mode)) {
-        std::memcpy(room, bytes, size);
+    const bool isAnew = place < m_end;
+    const size_t first = isAnew ? 0 : place, mapped = isAnew ? m_size : size;
+    const GLbitfield mode =
+        isAnew ? GL_MAP_INVALIDATE_BUFFER_BIT : GL_MAP_INVALIDATE_RANGE_BIT | GL_MAP_UNSYNCHRONIZED_BIT;
+    if (void* const room = glMapBufferRange(m_target, GLintptr(first), GLsizeiptr(mapped), GL_MAP_WRITE_BIT | mode)) {
+        std::memcpy(static_cast<std::byte*>(room) + (place - first), bytes, size);
         glUnmapBuffer(m_target);
     } else {
         glBufferSubData(m_target, GLintptr(place), GLsizeiptr(size), bytes);
     }
+    m_end = place + size;
 }

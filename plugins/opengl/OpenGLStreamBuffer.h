@@ -20,7 +20,7 @@ public:
     GLuint GetId() const { return m_buffer; }
 
 private:
-    void Copy(const void* bytes, size_t size, size_t place, bool waits);
+    void Copy(const void* bytes, size_t size, size_t place);
 
     GLenum m_target;
     GLuint m_buffer = 0;

@@ -251,6 +251,41 @@ TEST_F(Drawing, SymbolsStandOnTheirPointAndBlankWhatLiesBehind)
     EXPECT_EQ(Read(105, 100), (Color{}));
 }
 
+TEST_F(Drawing, CoordinatesLastUntilTheyAreDrawn)
+{
+    // Each row of pixels takes its colour from an image. So much else lies between them that memory is used again.
+    uint8_t image[4 * Size] = {};
+    for (int i = 0; i < Size; ++i) image[4 * i] = uint8_t(i);
+    OpenGLTextureUse use;
+    glGenTextures(1, &use.texture);
+    glBindTexture(GL_TEXTURE_2D, use.texture);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, Size, 1, 0, GL_RGBA, GL_UNSIGNED_BYTE, image);
+    use.mapping = ZelMappingOwn;
+    use.function = ZelTextureReplace;
+    m_drawing.SetTexture(use);
+    constexpr unsigned count = 4000;
+    const std::vector<float> others(3 * 2 * count);
+    const uint32_t corners[] = {0, 1, 2};
+    for (unsigned y = 0; y < Size; ++y) {
+        m_drawing.ShowTexture(false);
+        m_drawing.AddTriangles(others.data(), nullptr, 3 + y * 1237 % (2 * count - 3), corners, 3);
+        m_drawing.Flush();
+        m_drawing.ShowTexture(true);
+        const OpenGLDrawing::Room room = m_drawing.AddMesh(count, 3, true);
+        for (unsigned i = 0; i < count; ++i) {
+            const float point[] = {i == 1 ? 4.f * Size : 0, float(y) + (i == 2 ? 4.f * Size : 0), 0};
+            room.vertices[i].Set(point, room.record);
+            room.coordinates[2 * i] = (float(y) + 0.5f) / Size;
+            room.coordinates[2 * i + 1] = 0.5f;
+        }
+        for (const uint32_t corner : corners) room.indices[corner] = room.first + corner;
+        m_drawing.Flush();
+    }
+    const std::vector<uint8_t> pixels = m_screen.ReadAll();
+    for (size_t y = 0; y < Size; ++y) EXPECT_EQ(pixels[4 * Size * y], y);
+    glDeleteTextures(1, &use.texture);
+}
+
 TEST_F(Drawing, AnythingFitsIntoABatch)
 {
     // More vertices, records and styles than one batch takes.
