@@ -56,7 +56,9 @@ function(zel_test_program name)
     target_link_libraries(${name} PRIVATE ${tested})
   endif()
   add_test(NAME ${name} COMMAND ${name})
-  set_tests_properties(${name} PROPERTIES TIMEOUT 3600)
+  # Without that extension, Mesa asks as much of framebuffers as GL 3.3 and the drivers of some cards do.
+  set_tests_properties(${name} PROPERTIES TIMEOUT 3600
+                                          ENVIRONMENT MESA_EXTENSION_OVERRIDE=-GL_ARB_ES2_compatibility)
 endfunction()
 
 # One test program for each folder of tests/, and one for each file of tests/alone (cases that need a process of

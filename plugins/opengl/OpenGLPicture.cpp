@@ -47,11 +47,13 @@ OpenGLPicture::OpenGLPicture(ZelOpenGLContext& context, int width, int height, P
     glGenFramebuffers(1, &m_frameBuffer);
     glBindFramebuffer(GL_FRAMEBUFFER, m_frameBuffer);
     const auto attach = [&] {
-        if (precision == DepthsAlone)
+        if (precision == DepthsAlone) { // while it names colours that aren't there, some drivers draw nothing
             glDrawBuffer(GL_NONE);
-        else
+            glReadBuffer(GL_NONE);
+        } else {
             m_color = MakeAttachment(GL_COLOR_ATTACHMENT0, precision == Floats ? GL_RGBA32F : GL_RGBA8, GL_RGBA,
                                      GL_UNSIGNED_BYTE, m_width, m_height);
+        }
         m_depthStencil = MakeAttachment(GL_DEPTH_STENCIL_ATTACHMENT, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL,
                                         GL_UNSIGNED_INT_24_8, m_width, m_height);
     };
