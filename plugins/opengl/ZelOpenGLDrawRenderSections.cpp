@@ -180,6 +180,7 @@ bool ZelOpenGLDrawRender::FindSurfaces(bool areNext)
     GLuint areAny = effects.UseSource(OpenGLPrograms::GetSurfaceFinder()), query = 0;
     if (areAny) {
         effects.SetUnit("sections", OpenGLPrograms::SectionUnit);
+        effects.SetUnit("cuts", OpenGLPrograms::EffectUnit); // even unread, it must not be what is drawn into
         effects.Set("areNext", {float(areNext)});
         if (areNext) {
             effects.SetTexture("cuts", GL_TEXTURE_RECTANGLE,

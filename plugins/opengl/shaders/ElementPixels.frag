@@ -117,7 +117,8 @@ vec3 Shade(vec3 point, vec3 n)
         }
 #endif
         float reflected = max(dot(n, l), 0.0); // what a light only grazes has no highlight, whatever rounding says
-        float glance = reflected > 1e-4 ? pow(max(dot(n, h), 0.0), shininess) : 0.0;
+        float glance = dot(n, h); // 0 has no power of 0, which is what dull surfaces ask for
+        glance = reflected > 1e-4 && glance > 0.0 ? pow(glance, shininess) : 0.0;
 #if defined(SHADOWED) && !defined(SHADOW_ALONE)
         if (lights[i].cone.z > 0.0) {
             float arriving = Arriving(int(lights[i].cone.z) - 1, point);
@@ -232,13 +233,15 @@ void main()
     vec3 point = eyePosition;
 #endif
 
+#if (defined(LIT) || defined(VOLUME)) && !defined(CUTS)
+    vec3 n = GetNormal(); // asks the next pixels, which may be discarded below
+#endif
 #if (defined(CLIPPED) || defined(SECTIONED)) && !defined(CUTS)
     // What lies in a cut is seen. But of solids the side counts that they lie on.
     vec3 place = point;
     float slack = 1e-6 * (length(point) + length(toScene[3].xyz)); // for rounding
 #ifdef VOLUME
-    vec3 towardsEye = GetNormal();
-    place += IsInside(towardsEye) ? slack * towardsEye : -slack * towardsEye;
+    place += IsInside(n) ? slack * n : -slack * n;
     slack = 0.0;
 #endif
 #ifdef EDGES
@@ -251,13 +254,10 @@ void main()
     if (IsCutAway(place, slack)) discard;
 #endif
 #endif
-#if defined(LIT) && !defined(CUTS)
-    vec3 n = GetNormal();
-#ifdef CLOSED
+#if defined(CLOSED) && !defined(CUTS)
     // Steep sides are moved back so that their edges are seen, and what lies behind them would show at the border. Where
     // triangles are turned otherwise than their normals, nobody knows the outside.
     if (IsInside(n) && gl_FrontFacing == (handedness < 0.0)) discard;
-#endif
 #endif
 
 #ifdef SHADOW_ALONE
