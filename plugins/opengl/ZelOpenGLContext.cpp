@@ -11,6 +11,7 @@
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
 
 #include <mutex>
+#include <utility>
 #include <vector>
 
 #include <epoxy/gl.h>
@@ -46,12 +47,18 @@ ZelOpenGLContext* ZelOpenGLContext::Create(ZelVisuContext* share, void* device, 
     if (!glContext) return nullptr;
     auto* const context = new ZelOpenGLContext(share, glContext);
     context->SetDevice(device);
-    if (drawable)
-        ZelOpenGLDisplay::WatchWindow(drawable);
-    else
-        drawable = context->m_pixelBuffer = ZelOpenGLDisplay::CreatePixelBuffer();
-    context->SetDrawable(drawable);
-    if (drawable) return context;
+    if (drawable) ZelOpenGLDisplay::WatchWindow(drawable);
+    context->m_isOnWindow = drawable != 0;
+    // GLX gives out a window's buffers once, but the context that all share was made for the first window, too.
+    auto* const first = static_cast<ZelOpenGLContext*>(share);
+    if (first && first->m_isOnWindow && first->GetDrawable() == drawable) {
+        context->m_surface = std::exchange(first->m_surface, ZelOpenGLDisplay::CreateSurface(0));
+        first->m_isOnWindow = false;
+    } else {
+        context->m_surface = ZelOpenGLDisplay::CreateSurface(drawable);
+    }
+    context->SetDrawable(drawable ? drawable : context->m_surface);
+    if (context->m_surface) return context;
     delete context;
     return nullptr;
 }
@@ -70,8 +77,8 @@ ZelOpenGLContext::ZelOpenGLContext(ZelVisuContext* share, void* glContext)
 ZelOpenGLContext::~ZelOpenGLContext()
 {
     if (s_current == this) Leave();
+    if (m_surface) ZelOpenGLDisplay::DestroySurface(m_surface, m_isOnWindow);
     if (m_glContext) ZelOpenGLDisplay::DestroyContext(m_glContext);
-    if (m_pixelBuffer) ZelOpenGLDisplay::DestroyPixelBuffer(m_pixelBuffer);
 }
 
 // --- Current or not ---
@@ -92,7 +99,7 @@ void ZelOpenGLContext::MakeCurrent()
     Leave();
     unsigned long nobody = 0;
     if (!m_glContext || !m_thread.compare_exchange_strong(nobody, ZelThreads::GetCurrentThreadId())) return;
-    if (!ZelOpenGLDisplay::MakeCurrent(m_glContext, GetDrawable())) {
+    if (!ZelOpenGLDisplay::MakeCurrent(m_glContext, m_surface)) {
         m_thread = 0;
         return;
     }

@@ -43,7 +43,8 @@ private:
     void Leave();
 
     void* const m_glContext = nullptr;
-    unsigned long m_pixelBuffer = 0;
+    unsigned long m_surface = 0; // may have the window's own id: remote desktops answer so
+    bool m_isOnWindow = false;
     ZelOpenGLStateMachine* m_states = nullptr; // the base's
     std::unique_ptr<zel::OpenGLDrawing> m_drawing;
     std::unique_ptr<zel::OpenGLCanvas> m_canvas;

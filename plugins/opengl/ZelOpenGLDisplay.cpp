@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <string>
 #include <utility>
 
@@ -170,6 +171,32 @@ bool TellsOfRenderer()
 {
     return epoxy_has_glx_extension(s_connection->display, s_connection->screen, "GLX_MESA_query_renderer");
 }
+
+// Swaps wait for the screen. Mesa's wait together, but those of other drivers one after the other.
+bool ChoosesWaits()
+{
+    return !TellsOfRenderer() &&
+           epoxy_has_glx_extension(s_connection->display, s_connection->screen, "GLX_EXT_swap_control");
+}
+
+// How many of the screen's pictures a swap waits for. Users and remote desktops may have switched that off.
+int GetInterval(GLXDrawable surface)
+{
+    unsigned int interval = 1;
+    glXQueryDrawable(s_connection->display, surface, GLX_SWAP_INTERVAL_EXT, &interval);
+    return int(interval);
+}
+
+// Whether the surface has swapped since one has waited. So windows that are drawn in turns wait once a round.
+bool IsOnceMore(GLXDrawable surface)
+{
+    static std::mutex s_swapping;
+    static std::set<GLXDrawable> s_round;
+    std::scoped_lock lock(s_swapping);
+    const bool isOnceMore = !s_round.insert(surface).second;
+    if (isOnceMore) s_round = {surface};
+    return isOnceMore;
+}
 }
 
 namespace ZelOpenGLDisplay {
@@ -199,23 +226,25 @@ void DestroyContext(void* context)
     XSync(s_connection->display, False); // before the window goes, which another connection ends
 }
 
-unsigned long CreatePixelBuffer()
+// Drivers forget the buffers of a plain X window, and its last swaps, whenever its context is left.
+unsigned long CreateSurface(unsigned long window)
 {
     const int attributes[] = {GLX_PBUFFER_WIDTH, 1, GLX_PBUFFER_HEIGHT, 1, None};
     if (!IsAlive()) return 0;
     return UnlessRefused(*s_connection, [&] {
-        return glXCreatePbuffer(s_connection->display, s_connection->configuration, attributes);
+        return window ? glXCreateWindow(s_connection->display, s_connection->configuration, window, nullptr)
+                      : glXCreatePbuffer(s_connection->display, s_connection->configuration, attributes);
     });
 }
 
-void DestroyPixelBuffer(unsigned long buffer)
+void DestroySurface(unsigned long surface, bool isOfWindow)
 {
-    if (IsAlive()) glXDestroyPbuffer(s_connection->display, buffer);
+    if (IsAlive()) (isOfWindow ? glXDestroyWindow : glXDestroyPbuffer)(s_connection->display, surface);
 }
 
-bool MakeCurrent(void* context, unsigned long drawable)
+bool MakeCurrent(void* context, unsigned long surface)
 {
-    return IsAlive() && glXMakeCurrent(s_connection->display, drawable, static_cast<GLXContext>(context));
+    return IsAlive() && glXMakeCurrent(s_connection->display, surface, static_cast<GLXContext>(context));
 }
 
 void MakeNoneCurrent()
@@ -230,10 +259,15 @@ void WatchWindow(unsigned long window)
 
 bool HasWindow(unsigned long window) { return IsAlive() && s_connection->answers->HasWindow(window); }
 
-void Swap(unsigned long window)
+void Swap()
 {
     if (!IsAlive()) return;
-    glXSwapBuffers(s_connection->display, window);
+    const GLXDrawable surface = glXGetCurrentDrawable();
+    if (ChoosesWaits()) {
+        static const int usual = GetInterval(surface);
+        glXSwapIntervalEXT(s_connection->display, surface, IsOnceMore(surface) ? usual : 0);
+    }
+    glXSwapBuffers(s_connection->display, surface);
     XFlush(s_connection->display); // whoever reads the window through another connection waits for this one there
 }
 

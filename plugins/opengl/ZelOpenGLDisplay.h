@@ -11,13 +11,14 @@ bool ServeScreen(void* display, int screen);
 
 void* CreateContext(); // a GLX context, or null
 void DestroyContext(void* context);
-unsigned long CreatePixelBuffer(); // the drawable of a context without window
-void DestroyPixelBuffer(unsigned long buffer);
-bool MakeCurrent(void* context, unsigned long drawable);
+// What a context draws into: the buffers of a window, or without one a pixel buffer. 0: refused
+unsigned long CreateSurface(unsigned long window);
+void DestroySurface(unsigned long surface, bool isOfWindow);
+bool MakeCurrent(void* context, unsigned long surface);
 void MakeNoneCurrent();
 void WatchWindow(unsigned long window); // before it is drawn into
 bool HasWindow(unsigned long window);   // false: another program may have ended it, and drawing would damage memory
-void Swap(unsigned long window);
+void Swap();                            // the buffers of the current context's window
 
 // --- Who draws in the current context ---
 bool IsDrawnInSoftware();      // by the processor

@@ -30,7 +30,7 @@ void ZelOpenGLWindow::ShowPicture(OpenGLCanvas& canvas)
     // GL may have asked for the window's size before it changed, and asks anew only when buffers are swapped.
     for (int times = canvas.TakeNewSize() ? 2 : 1; times > 0; --times) {
         canvas.Show(GetStereoMode() != 0);
-        ZelOpenGLDisplay::Swap(m_visuContext->GetDrawable());
+        ZelOpenGLDisplay::Swap();
     }
 }
 

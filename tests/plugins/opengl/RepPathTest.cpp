@@ -86,6 +86,7 @@ TEST_F(PathsOverAWindow, WaitInAPictureThatIsHeld)
         XDestroyImage(pixel);
         return color & 0xFFFFFF;
     };
+    ASSERT_TRUE(desktop.RunUntil([&] { return getShown() == 0x00FF00; })); // GL may draw later
     ZelRepPath path(viewpoint);
     path.AddRep(feedback, 0);
     window->HoldPicture(true);
@@ -93,7 +94,7 @@ TEST_F(PathsOverAWindow, WaitInAPictureThatIsHeld)
     EXPECT_EQ(getShown(), 0x00FF00u);
     window->HoldPicture(false);
     window->SwapBackBuffer();
-    EXPECT_EQ(getShown(), 0xFF0000u);
+    EXPECT_TRUE(desktop.RunUntil([&] { return getShown() == 0xFF0000; }));
 }
 
 TEST_F(PathsOverAWindow, OthersGoWithTheNextFrame)

@@ -106,6 +106,11 @@ protected:
         for (size_t i = 0; i < expected.size(); ++i) count += expected[i] != shown[i];
         return count;
     }
+    // Whether both come to show another picture, but for so many pixels. Where GL draws later, that takes a moment.
+    bool IsReplaced(const Pixels& before, int differences)
+    {
+        return desktop.RunUntil([&] { return OnScreen(Upper) != before && CountDifferences() <= differences; });
+    }
 
     Desktop desktop;
     // Slanted, so that their borders cross those of the windows, and one in front of the other.
@@ -120,9 +125,11 @@ TEST_F(Wall, ShowsOnePictureWithoutASeam)
 {
     ShareThePicture();
     ASSERT_TRUE(Draw());
-    const Pixels picture = OnScreen(Upper);
-    EXPECT_GT(std::ranges::count(picture, picture[Width * Height / 2 + Width / 2]), 1000);
-    EXPECT_EQ(CountDifferences(), 0);
+    EXPECT_TRUE(desktop.RunUntil([&] {
+        const Pixels picture = OnScreen(Upper);
+        const unsigned long middle = picture[Width * Height / 2 + Width / 2];
+        return middle != picture[0] && std::ranges::count(picture, middle) > 1000 && CountDifferences() == 0;
+    }));
 
     // Whatever is asked of their master reaches all windows.
     float besideBlue[18] = {}, outwards[18] = {};
@@ -141,8 +148,7 @@ TEST_F(Wall, ShowsOnePictureWithoutASeam)
         for (const WindowRef& window : {whole, master}) wish(*window);
         ShareThePicture();
         ASSERT_TRUE(Draw());
-        EXPECT_NE(OnScreen(Upper), before);
-        EXPECT_EQ(CountDifferences(), 0);
+        EXPECT_TRUE(IsReplaced(before, 0));
     }
 }
 
@@ -174,9 +180,10 @@ TEST_F(Wall, IsLitAsOnePicture)
             SCOPED_TRACE(testing::Message() << type << ' ' << mode);
             Zel3DLightSourceRep light(type, mode, {5, 20, 10}, ZelMathDirectionf(0.2f, 0.3f, 1), 180);
             scene->AddRep(&light);
+            const Pixels before = OnScreen(Upper);
             ShareThePicture();
             EXPECT_TRUE(Draw());
-            EXPECT_LE(CountDifferences(), 40); // at borders
+            EXPECT_TRUE(IsReplaced(before, 40)); // at borders
             scene->RemoveRep(&light);
         }
     scene->RemoveRep(&off);

@@ -47,6 +47,12 @@ protected:
         XDestroyImage(image);
         return pixel;
     }
+    // Where GL draws later, the server has a picture later, too.
+    void ExpectOnScreen(ZelGraphicWindow& window, int x, int y, unsigned long color)
+    {
+        desktop.RunUntil([&] { return OnScreen(window, x, y) == color; });
+        EXPECT_EQ(OnScreen(window, x, y), color);
+    }
     static unsigned InPicture(ZelGraphicWindow& window, int x, int y)
     {
         const auto image = ZelRef<ZelPixelImage>::Take(window.GrabPixelImage(x, y, 1, 1, nullptr, 0));
@@ -63,23 +69,23 @@ TEST_F(ShownWindow, ShowsItsPictureAndKeepsIt)
     ASSERT_TRUE(window);
     ASSERT_TRUE(window->GetVisuContext());
     Show(*window, 0x12, 0x34, 0x56);
-    EXPECT_EQ(OnScreen(*window, 0, 0), 0x123456u);
-    EXPECT_EQ(OnScreen(*window, 199, 99), 0x123456u);
+    ExpectOnScreen(*window, 0, 0, 0x123456);
+    ExpectOnScreen(*window, 199, 99, 0x123456);
     EXPECT_EQ(InPicture(*window, 199, 99), 0x123456u);
 
     // An exposure brings the picture back.
     XClearWindow(desktop.display, window->GetWindow());
-    EXPECT_EQ(OnScreen(*window, 0, 0), 0u);
+    ExpectOnScreen(*window, 0, 0, 0);
     XClearArea(desktop.display, window->GetWindow(), 0, 0, 0, 0, True);
-    EXPECT_EQ(OnScreen(*window, 0, 0), 0x123456u);
+    ExpectOnScreen(*window, 0, 0, 0x123456);
 
     // What is drawn in front is shown at once when that ends.
     window->SwitchFront();
     window->SetBackgroundColor(1, 0, 0);
     window->Clear();
-    EXPECT_EQ(OnScreen(*window, 0, 0), 0x123456u);
+    ExpectOnScreen(*window, 0, 0, 0x123456);
     window->SwitchBack();
-    EXPECT_EQ(OnScreen(*window, 0, 0), 0xFF0000u);
+    ExpectOnScreen(*window, 0, 0, 0xFF0000);
 
     auto* const pixels = static_cast<unsigned char*>(window->ReadFrameBuffer(0, 0));
     ASSERT_TRUE(pixels);
@@ -93,7 +99,7 @@ TEST_F(ShownWindow, TheFirstExposureAsksForAFrame)
     ASSERT_TRUE(window);
     window->SetBackgroundColor(0, 0.2f, 1);
     window->Create(desktop.area);
-    EXPECT_TRUE(desktop.RunUntil([&] { return OnScreen(*window, 5, 5) == 0x0033FF; }));
+    ExpectOnScreen(*window, 5, 5, 0x0033FF);
 }
 
 // Without waiting for the event loop, which draws the same
@@ -140,8 +146,11 @@ TEST_F(ShownWindow, FollowsItsSize)
     window->ResizeWindow(300, 150);
     window->SwapBackBuffer(); // nothing to show yet
     Show(*window, 4, 5, 6);
-    EXPECT_EQ(OnScreen(*window, 299, 149), 0x040506u);
+    ExpectOnScreen(*window, 299, 149, 0x040506);
     EXPECT_EQ(InPicture(*window, 299, 149), 0x040506u);
+    window->ResizeWindow(150, 80); // which exposes nothing
+    Show(*window, 7, 8, 9);
+    ExpectOnScreen(*window, 0, 0, 0x070809);
 }
 
 TEST_F(ShownWindow, WithoutDrawingAreaThereIsNothingToDrawInto)
@@ -170,7 +179,7 @@ TEST_F(ShownWindow, AnotherProgramMayEndTheXWindowOfOne)
         XSync(desktop.display, False);
         Show(*ended, 4, 5, 6);
         Show(*other, 7, 8, 9);
-        EXPECT_EQ(OnScreen(*other, 50, 50), 0x070809u);
+        ExpectOnScreen(*other, 50, 50, 0x070809);
     }
     desktop.Settle();
     XSetErrorHandler(former);
@@ -200,7 +209,7 @@ TEST_F(ShownWindow, OpenAndCloseInAnyOrder)
                 for (const Window_& other : windows) {
                     if (!other || !other->GetWidget()) continue;
                     Show(*other, 7, 8, i);
-                    EXPECT_EQ(OnScreen(*other, 5, 5), 0x070800u + unsigned(i));
+                    ExpectOnScreen(*other, 5, 5, 0x070800u + unsigned(i));
                 }
             }
         }
