@@ -89,13 +89,16 @@ public:
     void SetFreeMemory(uint32_t bytes) { m_freeMemory = bytes; }
     // An element found no memory and is sent anew with each frame. It gets another chance once enough was given back.
     void NoteRefusal() { m_memoryAtRefusal = m_freeMemory; }
-    // 1 when a view mode changed that decides what merged primitives hold; the driver clears it when a frame has ended.
+    // 1 when a view mode changed that decides what merged primitives hold, 2 once a walk merges them anew, 0 when its
+    // frame has ended. A change that comes meanwhile isn't lost.
     uint32_t GetStatus() const { return m_status; }
     void SetStatus(uint32_t status) { m_status = status, ++s_losses; }
-    void ReplaceStatus(uint32_t old, uint32_t status) { m_status.compare_exchange_strong(old, status); }
+    void NoteWalk() { ReplaceStatus(1, 2); }
+    void NoteEndOfFrame() { ReplaceStatus(2, 0); }
     ZelVisuContext* GetContext() const { return m_context; }
 
 private:
+    void ReplaceStatus(uint32_t old, uint32_t status) { m_status.compare_exchange_strong(old, status); }
     void RetryRefused();
     void Release(ZelVisGPUStorage& storage, std::vector<unsigned int>& handles);
     static void DeleteHandles(std::vector<unsigned int>& handles);

@@ -101,8 +101,11 @@ void ZelPassHLR::Execute(ZelFrameData* frame)
 {
     if (!m_support || !frame || !m_support->SetContext()) return;
     if (!m_support->GetStereoMode()) m_support->Clear();
-    if (ZelVisuContext* const context = m_support->GetVisuContext())
-        if (context->GetGPUStorageManager()) context->GetGPUStorageManager()->IncreaseFrameCounter();
+    ZelVisuContext* const context = m_support->GetVisuContext();
+    if (ZelVisGPUStorageManager* const storage = context ? context->GetGPUStorageManager() : nullptr) {
+        storage->IncreaseFrameCounter();
+        storage->NoteWalk();
+    }
 
     Viewpoints& viewpoints = frame->GetMainViewpointList();
     Viewpoints hiddenLines, others;

@@ -20,6 +20,7 @@ namespace {
 // Each buffer is as large as those before it together: drivers clear them, which a small scene shouldn't wait for.
 constexpr size_t smallestBuffer = size_t(1) << 20, largestBuffer = size_t(32) << 20;
 constexpr size_t largestWaiting = size_t(1) << 18; // bytes
+constexpr size_t mostReleased = 64;                // slices
 constexpr size_t SizeOf(ZelOpenGLGeometry::Kind kind)
 {
     return kind == ZelOpenGLGeometry::Vertices ? sizeof(OpenGLVertex) : sizeof(uint32_t);
@@ -220,13 +221,18 @@ void ZelOpenGLGeometry::Write(const Slice& slice, const void* data)
     Waiting& waiting = m_waiting[slice.kind];
     Slice& all = waiting.slices;
     const size_t size = SizeOf(slice.kind);
-    const bool isMine = waiting.thread == std::this_thread::get_id();
-    if (all.count && isMine &&
-        (all.buffer != slice.buffer || all.first + all.count != slice.first ||
-         (all.count + size_t(slice.count)) * size > largestWaiting))
-        Send(waiting);
-    if (slice.count * size > largestWaiting || (all.count && !isMine)) return WriteNow(slice, data);
-
+    const bool isMine = waiting.thread == std::this_thread::get_id(), isLarge = slice.count * size > largestWaiting;
+    // This frees what was given back: a scene that changes as a whole would need its memory twice.
+    if (all.count && isMine && (isLarge || waiting.released.size() >= mostReleased)) Send(waiting);
+    if (isLarge || (all.count && !isMine)) {
+        WriteNow(slice, data);
+        return glFlush(); // other contexts may draw it from now on
+    }
+    if (all.count && (all.buffer != slice.buffer || all.first + all.count != slice.first ||
+                      (all.count + size_t(slice.count)) * size > largestWaiting)) {
+        WriteNow(all, waiting.data.data());
+        all.count = 0;
+    }
     if (!all.count) {
         all = slice;
         all.count = 0;
@@ -248,6 +254,7 @@ void ZelOpenGLGeometry::Send()
 void ZelOpenGLGeometry::Send(Waiting& waiting)
 {
     WriteNow(waiting.slices, waiting.data.data());
+    glFlush(); // other contexts may draw all of it from now on; a card takes long for each flush
     waiting.slices.count = 0;
     for (const Slice& slice : waiting.released) m_buffers[slice.buffer].Add(slice.first, slice.count);
     waiting.released.clear();
@@ -258,7 +265,6 @@ void ZelOpenGLGeometry::WriteNow(const Slice& slice, const void* data)
     const size_t size = SizeOf(slice.kind);
     glBindBuffer(GL_COPY_WRITE_BUFFER, m_buffers[slice.buffer].id);
     glBufferSubData(GL_COPY_WRITE_BUFFER, GLintptr(slice.first * size), GLsizeiptr(slice.count * size), data);
-    glFlush(); // other contexts may draw it from now on
 }
 
 bool ZelOpenGLGeometry::Share(unsigned handle)

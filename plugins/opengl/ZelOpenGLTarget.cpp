@@ -25,9 +25,6 @@ constexpr int backgroundEntry = 254;   // of the colour map
 constexpr uint16_t storageLife = 1000; // frames that the copy of an unused element stays on the graphics card
 enum DepthCode { depthBytes = 0, depthFloats = 6 };
 
-// States of the storage manager's word. A change that comes while the frame of an earlier one is drawn isn't lost.
-enum ViewModeChange : uint32_t { noChange, changed, changeIsCulled };
-
 template<class Value> Value* Allocate(size_t count) { return static_cast<Value*>(std::malloc(count * sizeof(Value))); }
 }
 
@@ -78,7 +75,7 @@ template<class Base> int ZelOpenGLTarget<Base>::GetContextId()
 
 template<class Base> ZelCullingRender* ZelOpenGLTarget<Base>::CreateCullingRender()
 {
-    if (this->m_visuContext) GetContext().GetGPUStorageManager()->ReplaceStatus(changed, changeIsCulled);
+    if (this->m_visuContext) GetContext().GetGPUStorageManager()->NoteWalk();
     return Base::CreateCullingRender();
 }
 
@@ -127,7 +124,7 @@ template<class Base> void ZelOpenGLTarget<Base>::Swap()
 template<class Base> void ZelOpenGLTarget<Base>::EndFrame()
 {
     ZelVisGPUStorageManager& manager = *GetContext().GetGPUStorageManager();
-    manager.ReplaceStatus(changeIsCulled, noChange);
+    manager.NoteEndOfFrame();
     if (manager.GetFrame() % 64 == 0) { // seldom, since it looks at every element
         manager.ResetUnusedStorages(storageLife);
         manager.DestroyAllUnusedStorages();

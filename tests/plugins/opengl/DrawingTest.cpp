@@ -369,4 +369,25 @@ TEST_F(Drawing, StoredElementsLookLikeStreamedOnes)
     geometry.Release(again);
     EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
 }
+
+TEST_F(Drawing, GeometryThatIsReplacedNeedsLittleMoreMemory)
+{
+    ZelOpenGLGeometry& geometry = ZelOpenGLGeometry::Get();
+    const std::vector<OpenGLVertex> vertices(100);
+    const auto place = [&](unsigned handle) {
+        return std::pair(geometry.Find(handle).buffer, geometry.Find(handle).first);
+    };
+    std::vector<unsigned> parts(1000);
+    for (unsigned& part : parts) part = geometry.Store(vertices);
+    geometry.Send();
+    const auto last = place(std::ranges::max(parts, {}, place));
+    int beyond = 0;
+    for (unsigned& part : parts) {
+        geometry.Release(part);
+        part = geometry.Store(vertices);
+        beyond += place(part) > last;
+    }
+    EXPECT_LT(beyond, 100);
+    for (const unsigned part : parts) geometry.Release(part);
+}
 }

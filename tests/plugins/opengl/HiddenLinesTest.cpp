@@ -3,6 +3,8 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/filters/ZelVisClippingFilter.h"
 #include "kernel/filters/ZelVisScissorFilters.h"
+#include "kernel/gpu/ZelVisGPUStorageManager.h"
+#include "kernel/gpu/ZelVisuContext.h"
 #include "kernel/hiddenlines/ZelComputeHRV.h"
 #include "kernel/hiddenlines/ZelHLRDisplayList.h"
 #include "kernel/hiddenlines/ZelHLROutputMaker.h"
@@ -132,6 +134,16 @@ TEST_F(HiddenLines, FacesHideTheEdgesBehindThem)
     const int dotted = CountLit(1.8f, -0.5f, 2.2f, 0.5f);
     EXPECT_GT(dotted, 3);
     EXPECT_LT(dotted, 15);
+}
+
+TEST_F(HiddenLines, EdgesAreMergedAnewForOneFrameOnly)
+{
+    support->SetViewMode(ZelViewHiddenLineRemoval, 1);
+    Draw();
+    ZelVisGPUStorageManager& storages = *support->GetVisuContext()->GetGPUStorageManager();
+    storages.SetStatus(1); // as when materials are shown for the first time
+    Draw();
+    EXPECT_EQ(storages.GetStatus(), 0u);
 }
 
 TEST_F(HiddenLines, NoneShowAtTheBorderOfACut)
