@@ -42,6 +42,14 @@ template<class Vertex> static void WritePairs(unsigned count, int type, Vertex v
     });
 }
 
+static void SetVertex(OpenGLVertex& to, const float* point, uint32_t record, const Outward* outward)
+{
+    to.Set(point, record);
+    if (!outward) return;
+    std::copy_n(outward->data(), 3, to.normal);
+    to.normal[3] = OpenGLVertex::OfEdge;
+}
+
 void ZelOpenGLDrawRender::DrawIndexed(const IndexList& indices, ZelVizVertexBuffer& buffer, int type)
 {
     const unsigned vertexCount = buffer.GetNumberOfVertices();
@@ -66,21 +74,23 @@ void ZelOpenGLDrawRender::DrawIndexed(const IndexList& indices, const float* poi
     const unsigned count = CountLineIndices(indices.count, type);
     if (!count || !points || !pointCount) return;
     m_drawing.SetEdges(true);
-    const auto point = [&](unsigned i) { return points + 3 * size_t(std::min(indices.Vertex(i), pointCount - 1)); };
+    const auto place = [&](unsigned i) { return size_t(std::min(indices.Vertex(i), pointCount - 1)); };
+    const auto point = [&](unsigned i) { return points + 3 * place(i); };
     if (m_drawing.IsDashed()) {
         std::vector<float>& pairs = m_drawing.GetPoints();
         std::vector<Outward> outwardsOfPairs;
         pairs.clear();
         ForEachPair(indices.count, type, [&](unsigned a, unsigned b) {
             for (const unsigned i : {a, b}) pairs.insert(pairs.end(), point(i), point(i) + 3);
-            if (outwards) outwardsOfPairs.push_back(outwards[std::min(indices.Vertex(a), pointCount - 1)]);
+            if (outwards) outwardsOfPairs.push_back(outwards[place(a)]);
         });
         m_drawing.AddSegments(pairs.data(), count, outwards ? outwardsOfPairs.data() : nullptr);
         if (outwards) m_drawing.SetOutward({});
         return;
     }
     const OpenGLDrawing::Room room = m_drawing.AddLines(indices.count, count);
-    for (unsigned i = 0; i < indices.count; ++i) room.vertices[i].Set(point(i), room.record);
+    for (unsigned i = 0; i < indices.count; ++i)
+        SetVertex(room.vertices[i], point(i), room.record, outwards ? &outwards[place(i)] : nullptr);
     const auto vertex = [&](unsigned i) { return room.first + i; };
     WritePairs(indices.count, type, vertex, room.indices);
 }
@@ -134,12 +144,8 @@ void ZelOpenGLDrawRender::Draw3DBufferedIndexedLine(Zel3DIndexedLineGPVBO& line)
         size = uint32_t(pointCount * sizeof(OpenGLVertex));
         return ZelOpenGLGeometry::Get().Store(pointCount, [&line, points, pointCount](OpenGLVertex* to) {
             const std::vector<Outward>& outwards = line.GetOutwards();
-            for (size_t i = 0; i < pointCount; ++i) {
-                to[i].Set(points + 3 * i, 0);
-                if (outwards.empty()) continue;
-                std::copy_n(outwards[i].data(), 3, to[i].normal);
-                to[i].normal[3] = OpenGLVertex::OfEdge;
-            }
+            for (size_t i = 0; i < pointCount; ++i)
+                SetVertex(to[i], points + 3 * i, 0, outwards.empty() ? nullptr : &outwards[i]);
         });
     });
     line.SetVerticesStorageId(id);

@@ -10,6 +10,8 @@
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
 #include "kernel/filters/ZelVisClippingFilter.h"
 #include "kernel/filters/ZelVisScissorFilters.h"
+#include "kernel/gpu/ZelVisGPUStorageManager.h"
+#include "kernel/gpu/ZelVisuContext.h"
 #include "kernel/images/ZelTexturePixelImage.h"
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/picking/ZelPickPathList.h"
@@ -474,6 +476,14 @@ TEST_F(CutsOfAScene, ShowWhatLiesInThemAndNothingOfWhatIsGone)
             for (const ZelMathPointf& corner : {joint + 0.5f * (across + up), joint + 0.5f * (across - up)})
                 picks += pick(corner.x * 50 / (50 - corner.z), corner.y * 50 / (50 - corner.z), 2) == gone;
             EXPECT_EQ(wrong + missing + picks, 0) << turn << ": " << wrong << ", " << missing << ", " << picks;
+            ZelVisGPUStorageManager& storages = *m_support->GetVisuContext()->GetGPUStorageManager();
+            storages.DestroyAllStorages();
+            const uint32_t memory = storages.GetFreeMemory();
+            storages.SetFreeMemory(0); // then all is sent with each frame
+            Draw();
+            EXPECT_LT(countRed(), 3) << turn << ", without memory";
+            storages.DestroyAllStorages();
+            storages.SetFreeMemory(memory);
             ZelPickPathList chosen;
             ZelPickingInsideRender rectangle(*m_support, Width / 2, Height / 2, Width / 2, Height / 2, chosen);
             m_support->DrawWithRender(rectangle, m_support->GetViewpoints());

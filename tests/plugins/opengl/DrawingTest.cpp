@@ -362,10 +362,11 @@ TEST_F(Drawing, StoredElementsLookLikeStreamedOnes)
     for (const Order order : {Order::Any, Order::AsGiven, Order::FarFirst})
         for (const int source : {1, 2}) EXPECT_TRUE(draw(order, source) == expected) << int(order) << source;
 
+    const uint32_t place = geometry.Find(points).first;
     for (const unsigned handle : {points, halves[0], halves[1]}) geometry.Release(handle);
     geometry.Release(points); // a second time: nothing
     const unsigned again = geometry.Store(vertices);
-    EXPECT_EQ(geometry.Find(again).first, 0u);
+    EXPECT_EQ(geometry.Find(again).first, place);
     geometry.Release(again);
     EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
 }
