@@ -30,15 +30,18 @@ GLuint Compile(GLenum stage, const std::string& switches, const char* source)
     return shader;
 }
 
-void Link(OpenGLProgram& program, const std::string& switches)
+void Link(OpenGLProgram& program, const std::string& switches, bool isWide)
 {
     static const std::string pixels = std::string(ElementPixels) + HiddenLines;
     program.id = glCreateProgram();
-    for (const GLuint shader : {Compile(GL_VERTEX_SHADER, switches, ElementVertices),
-                                Compile(GL_FRAGMENT_SHADER, switches, pixels.c_str())}) {
+    const auto attach = [&](GLenum stage, const char* source) {
+        const GLuint shader = Compile(stage, switches, source);
         glAttachShader(program.id, shader);
         glDeleteShader(shader); // goes with the program
-    }
+    };
+    attach(GL_VERTEX_SHADER, ElementVertices);
+    if (isWide) attach(GL_GEOMETRY_SHADER, WideLines);
+    attach(GL_FRAGMENT_SHADER, pixels.c_str());
     glLinkProgram(program.id);
 
     GLint linked = 0;
@@ -69,6 +72,7 @@ void Link(OpenGLProgram& program, const std::string& switches)
     program.firstTexel = glGetUniformLocation(program.id, "firstTexel");
     program.firstSlice = glGetUniformLocation(program.id, "firstSlice");
     program.window = glGetUniformLocation(program.id, "window");
+    program.halfWidth = glGetUniformLocation(program.id, "halfWidth");
     program.firstInstance = glGetUniformLocation(program.id, "firstInstance");
 }
 }
@@ -90,16 +94,16 @@ OpenGLPrograms::~OpenGLPrograms()
 const OpenGLProgram& OpenGLPrograms::Get(OpenGLShape shape, unsigned switches, int lights)
 {
     static constexpr const char* shapes[] = {"MESH", "GRADIENT", "LINE", "DASH", "POINT", "SPRITE"};
-    static constexpr const char* names[] = {"CLIPPED", "TEXTURED", "LIT",       "PLACED",       "SHADOWED",
-                                            "MIRROR",  "CLOSED",   "SECTIONED", "SHADOW_ALONE", "SOLIDS",
-                                            "CUTS",    "BESIDE",   "VOLUME",    "COMPARED",     "THIN"};
+    static constexpr const char* names[] = {"CLIPPED", "TEXTURED",  "LIT",          "PLACED", "SHADOWED", "MIRROR",
+                                            "CLOSED",  "SECTIONED", "SHADOW_ALONE", "SOLIDS", "CUTS",     "BESIDE",
+                                            "VOLUME",  "COMPARED",  "THIN",         "WIDE"};
     static_assert(1u << std::size(names) == SwitchCount);
     OpenGLProgram& program = m_programs[int(shape)][switches][size_t(lights)];
     if (!program.id) {
         std::string text = "#define LIGHTS " + std::to_string(lights) + "\n#define " + shapes[int(shape)] + "\n";
         for (size_t i = 0; i < std::size(names); ++i)
             if (switches >> i & 1) text += std::string("#define ") + names[i] + "\n";
-        Link(program, text);
+        Link(program, text, switches & Wide);
     }
     return program;
 }

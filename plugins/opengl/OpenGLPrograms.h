@@ -20,7 +20,7 @@ enum class OpenGLShape : uint8_t {
 // One linked program and the places of its own inputs; what all programs share lies in the frame block.
 struct OpenGLProgram {
     GLuint id = 0;
-    GLint source = -1, isPlanar = -1, firstTexel = -1, firstSlice = -1, firstInstance = -1, window = -1;
+    GLint source = -1, isPlanar = -1, firstTexel = -1, firstSlice = -1, firstInstance = -1, window = -1, halfWidth = -1;
 };
 
 // The programs of one context, each made at its first use.
@@ -49,7 +49,8 @@ public:
         Volume = 4096,   // faces of solids
         Compared = 8192, // lines and symbols are seen wherever no surface hides their middle
         Thin = 16384,    // which is all there is of lines one pixel wide
-        SwitchCount = 32768
+        Wide = 32768,    // lines that are wider than GL draws them
+        SwitchCount = 65536
     };
     static constexpr int MaxLights = 8, MaxShadows = 4;
     const OpenGLProgram& Get(OpenGLShape shape, unsigned switches, int lights);

@@ -54,6 +54,7 @@ void OpenGLBatch::Clear()
 OpenGLSender::OpenGLSender()
 {
     glGetIntegerv(GL_MAX_TEXTURE_SIZE, &m_maxImage);
+    glGetFloatv(GL_ALIASED_LINE_WIDTH_RANGE, m_lineWidths);
     glGenBuffers(1, &m_frameBuffer);
     glGenTextures(1, &m_texelTexture);
     glGenTextures(1, &m_recordTexture);
@@ -124,6 +125,7 @@ const OpenGLProgram& OpenGLSender::GetProgram(const Style& style)
     if (m_frame.sectionCount) switches |= OpenGLPrograms::Sectioned;
     if (style.isOfSolid && (m_frame.planeCount || m_frame.sectionCount)) switches |= OpenGLPrograms::Volume;
     const bool isLine = style.GetPrimitive() == GL_LINES;
+    if (isLine && float(style.width) > m_lineWidths[1]) switches |= OpenGLPrograms::Wide;
     if (m_frame.ComparesLines() && (isLine || style.shape == OpenGLShape::Point)) {
         switches |= OpenGLPrograms::Compared;
         if (m_frame.LooksBesideLines())
@@ -178,6 +180,7 @@ void OpenGLSender::SetBorder(const OpenGLProgram& program, int pixels)
 {
     if (pixels > 0 && m_border == 0) glGetIntegerv(GL_VIEWPORT, m_viewport);
     const auto& [x, y, width, height] = m_viewport;
+    const auto lineWidth = float(pixels);
     pixels = std::min(pixels, std::max(m_maxImage - std::max(width, height), 0) / 2);
     if (pixels != m_border) glViewport(x - pixels, y - pixels, width + 2 * pixels, height + 2 * pixels);
     m_border = pixels;
@@ -185,6 +188,8 @@ void OpenGLSender::SetBorder(const OpenGLProgram& program, int pixels)
     const float slant = pixels > 0 ? 1.00002f : 1;
     glUniform2f(program.window, slant * float(width) / float(width + 2 * pixels),
                 float(height) / float(height + 2 * pixels));
+    if (program.halfWidth >= 0)
+        glUniform2f(program.halfWidth, lineWidth / float(width + 2 * pixels), lineWidth / float(height + 2 * pixels));
 }
 
 // Vertex arrays aren't shared, so each context learns by itself when a stored buffer gets coordinates.

@@ -119,6 +119,7 @@ private:
     std::vector<VertexArray> m_vertexArrays; // streamed, then one for each stored buffer
     GLuint m_samplers[OpenGLTextureUse::SamplerCount] = {};
     GLint m_maxImage = 0;
+    GLfloat m_lineWidths[2] = {}; // that GL draws, from the least to the greatest
 
     OpenGLFrame m_frame{};
     OpenGLSections::Texels m_sections, m_sentSections;

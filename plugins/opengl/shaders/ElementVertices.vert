@@ -14,6 +14,9 @@ uniform int firstTexel, firstSlice, firstInstance;
 uniform vec2 window;      // what it takes of GL's viewport
 #endif
 
+#ifdef WIDE
+out Ends {                // as WideLines.geom takes them
+#endif
 flat out uvec4 paint;     // the colour; lit: ambient, diffuse, specular, shininess; symbols: blanking colour, number;
                           // lines: how many pixels they come nearer, where the outside of their solid is
 #ifdef PLAIN
@@ -47,6 +50,9 @@ out vec3 middle;          // of it, however wide it is
 #ifdef DASH
 noperspective out float along; // the line, in pixels
 flat out ivec2 pattern;   // its bits, and how many pixels each one stands for
+#endif
+#ifdef WIDE
+};
 #endif
 
 void main()

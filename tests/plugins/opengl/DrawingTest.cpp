@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <utility>
 
 #include <gtest/gtest.h>
 
@@ -208,6 +209,29 @@ TEST_F(Drawing, LinesLookTheSameWhereverTheWindowCutsThem)
             }
         EXPECT_LE(different, 2) << test.name;
         EXPECT_GT(drawn, 20) << test.name;
+    }
+}
+
+// Cards draw them up to 7 or 10 pixels wide, and prints have wider ones.
+TEST_F(Drawing, LinesMayBeWiderThanGLDrawsThem)
+{
+    const auto ask = std::exchange(epoxy_glGetFloatv, [](GLenum, GLfloat* widths) { widths[0] = widths[1] = 1; });
+    OpenGLDrawing other;
+    epoxy_glGetFloatv = ask;
+    other.ChangeFrame() = m_drawing.GetFrame();
+    const float points[] = {20.3f, 30.2f, 0, 120.7f, 40.1f, 0, 140.2f, 270.4f, 0, 160.6f, 60.3f, 0};
+    for (const uint16_t pattern : {0xFFFF, 0x00FF}) {
+        const auto draw = [&](OpenGLDrawing& drawing) {
+            m_screen.Clear();
+            drawing.SetLineStyle(9, pattern, 3);
+            drawing.AddLine(points, 4, true);
+            drawing.Flush();
+            return m_screen.ReadAll();
+        };
+        const std::vector<uint8_t> expected = draw(m_drawing), found = draw(other);
+        int different = 0;
+        for (size_t i = 0; i < expected.size(); i += 4) different += expected[i] != found[i];
+        EXPECT_LE(different, 20) << pattern; // at their ends
     }
 }
 
