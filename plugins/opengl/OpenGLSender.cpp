@@ -172,6 +172,7 @@ void OpenGLSender::ApplyStyle(const Style& style, int source)
                  style.indices ? ZelOpenGLGeometry::Get().GetBuffer(style.indices - 1u) : m_indexBuffer.GetId());
     if (style.texture) BindTexture(style);
     SetBorder(program, style.width > 1 && program.window >= 0 ? style.width : 0);
+    SetWide(program.halfWidth >= 0);
     if (style.GetPrimitive() == GL_LINES || style.wires) glLineWidth(style.width);
 }
 
@@ -190,6 +191,14 @@ void OpenGLSender::SetBorder(const OpenGLProgram& program, int pixels)
                 float(height) / float(height + 2 * pixels));
     if (program.halfWidth >= 0)
         glUniform2f(program.halfWidth, lineWidth / float(width + 2 * pixels), lineWidth / float(height + 2 * pixels));
+}
+
+// To GL these lines are faces, but they aren't moved back as such.
+void OpenGLSender::SetWide(bool on)
+{
+    if (std::exchange(m_drawsWide, on) == on) return;
+    if (on) m_movesFaces = glIsEnabled(GL_POLYGON_OFFSET_FILL);
+    if (m_movesFaces) (on ? glDisable : glEnable)(GL_POLYGON_OFFSET_FILL);
 }
 
 // Vertex arrays aren't shared, so each context learns by itself when a stored buffer gets coordinates.
@@ -418,6 +427,7 @@ void OpenGLSender::Send(OpenGLBatch& batch)
 void OpenGLSender::EndBatch(OpenGLBatch& batch)
 {
     if (std::exchange(m_drawsWires, false)) glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
+    SetWide(false);
     if (std::exchange(m_border, 0)) glViewport(m_viewport[0], m_viewport[1], m_viewport[2], m_viewport[3]);
     glBindVertexArray(0);
     glBindSampler(OpenGLPrograms::ImageUnit, 0);

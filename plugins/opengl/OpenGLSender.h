@@ -104,6 +104,7 @@ private:
     bool IsLeftOut(const Style& style) const;
     void ApplyStyle(const Style& style, int source);
     void SetBorder(const OpenGLProgram& program, int pixels);
+    void SetWide(bool on);
     void BindVertices(unsigned buffer);
     void BindTexture(const Style& style);
 
@@ -127,8 +128,9 @@ private:
 
     // What GL does at present
     bool m_drawsWires = false;
-    int m_border = 0;                   // in pixels around the window
-    GLint m_viewport[4] = {0, 0, 1, 1}; // without the last one
+    bool m_drawsWide = false, m_movesFaces = false; // lines that GL doesn't; the other elements
+    int m_border = 0;                               // in pixels around the window
+    GLint m_viewport[4] = {0, 0, 1, 1};             // without the last one
 
     // The batch on its way: where it lies in the buffers, and lists that keep their memory
     size_t m_streamedVertices = 0, m_streamedIndices = 0, m_firstTexel = 0, m_firstRecord = 0;

@@ -49,26 +49,29 @@ void main()
     vec2 way = abs(to.xy * from.w - from.xy * to.w) / halfWidth; // also where an end lies behind the eye
     vec2 aside = way.x < way.y ? vec2(halfWidth.x, 0.0) : vec2(0.0, halfWidth.y);
     for (int i = 0; i < 4; ++i) {
-        int end = i / 2;
-        gl_Position = gl_in[end].gl_Position;
+        int end = i / 2, other = 1 - end;
+        vec4 here = gl_in[end].gl_Position, there = gl_in[other].gl_Position;
+        // Behind the eye both sides change places, so the line ends before.
+        float part = here.w < 0.0 && there.w > 0.0 ? here.w / (here.w - there.w) : 0.0;
+        gl_Position = mix(here, there, part);
         gl_Position.xy += (i % 2 == 0 ? aside : -aside) * gl_Position.w;
         paint = ends[end].paint;
         color = ends[end].color;
 #ifdef PLACES
-        eyePosition = ends[end].eyePosition;
-        turnedPosition = ends[end].turnedPosition;
+        eyePosition = mix(ends[end].eyePosition, ends[other].eyePosition, part);
+        turnedPosition = mix(ends[end].turnedPosition, ends[other].turnedPosition, part);
 #endif
 #ifdef NORMALS
-        eyeNormal = ends[end].eyeNormal;
+        eyeNormal = mix(ends[end].eyeNormal, ends[other].eyeNormal, part);
 #endif
 #ifdef COMPARED
-        raised = ends[end].raised;
+        raised = mix(ends[end].raised, ends[other].raised, part);
         steps = ends[end].steps;
         room = ends[end].room;
-        middle = ends[end].middle;
+        middle = mix(ends[end].middle, ends[other].middle, part);
 #endif
 #ifdef DASH
-        along = ends[end].along;
+        along = ends[end].along; // dashes end before the eye
         pattern = ends[end].pattern;
 #endif
         EmitVertex();

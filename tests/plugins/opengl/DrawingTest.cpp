@@ -212,27 +212,41 @@ TEST_F(Drawing, LinesLookTheSameWhereverTheWindowCutsThem)
     }
 }
 
-// Cards draw them up to 7 or 10 pixels wide, and prints have wider ones.
+// Cards draw them up to 7 or 10 pixels wide, and prints have wider ones. The last point may lie behind the eye.
 TEST_F(Drawing, LinesMayBeWiderThanGLDrawsThem)
 {
     const auto ask = std::exchange(epoxy_glGetFloatv, [](GLenum, GLfloat* widths) { widths[0] = widths[1] = 1; });
     OpenGLDrawing other;
     epoxy_glGetFloatv = ask;
-    other.ChangeFrame() = m_drawing.GetFrame();
-    const float points[] = {20.3f, 30.2f, 0, 120.7f, 40.1f, 0, 140.2f, 270.4f, 0, 160.6f, 60.3f, 0};
-    for (const uint16_t pattern : {0xFFFF, 0x00FF}) {
-        const auto draw = [&](OpenGLDrawing& drawing) {
-            m_screen.Clear();
-            drawing.SetLineStyle(9, pattern, 3);
-            drawing.AddLine(points, 4, true);
-            drawing.Flush();
-            return m_screen.ReadAll();
-        };
-        const std::vector<uint8_t> expected = draw(m_drawing), found = draw(other);
-        int different = 0;
-        for (size_t i = 0; i < expected.size(); i += 4) different += expected[i] != found[i];
-        EXPECT_LE(different, 20) << pattern; // at their ends
-    }
+    const float points[] = {20.3f, 30.2f, 0, 120.7f, 40.1f, 0, 140.2f, 270.4f, 0, 320.6f, 260.3f, 150};
+    for (const float perspective : {0.f, -0.01f})
+        for (const uint16_t pattern : {0xFFFF, 0x00FF}) {
+            m_drawing.ChangeFrame().projection[11] = perspective;
+            other.ChangeFrame() = m_drawing.GetFrame();
+            const auto draw = [&](OpenGLDrawing& drawing) {
+                m_screen.Clear();
+                m_drawing.SetColor(blue);
+                AddSquare(0, 0, Size, -1);
+                m_drawing.Flush();
+                glEnable(GL_POLYGON_OFFSET_FILL); // which is for faces
+                glPolygonOffset(0, 1e6f);
+                drawing.SetColor(white);
+                drawing.SetLineStyle(9, pattern, 3);
+                drawing.AddLine(points, 4, true);
+                drawing.Flush();
+                EXPECT_TRUE(glIsEnabled(GL_POLYGON_OFFSET_FILL));
+                glDisable(GL_POLYGON_OFFSET_FILL);
+                return m_screen.ReadAll();
+            };
+            const std::vector<uint8_t> expected = draw(m_drawing), found = draw(other);
+            int different = 0, drawn = 0;
+            for (size_t i = 0; i < expected.size(); i += 4) {
+                different += expected[i] != found[i];
+                drawn += expected[i] != 0;
+            }
+            EXPECT_LE(different, 20) << perspective << ", " << pattern; // at their ends
+            EXPECT_GT(drawn, 1000) << perspective << ", " << pattern;
+        }
 }
 
 TEST_F(Drawing, DashesGoOnBehindAPointBesideTheEye)
