@@ -193,12 +193,13 @@ void OpenGLSender::SetBorder(const OpenGLProgram& program, int pixels)
         glUniform2f(program.halfWidth, lineWidth / float(width + 2 * pixels), lineWidth / float(height + 2 * pixels));
 }
 
-// To GL these lines are faces, but they aren't moved back as such.
+// To GL these lines are faces, but they are neither moved back nor left out as such.
 void OpenGLSender::SetWide(bool on)
 {
     if (std::exchange(m_drawsWide, on) == on) return;
-    if (on) m_movesFaces = glIsEnabled(GL_POLYGON_OFFSET_FILL);
+    if (on) m_movesFaces = glIsEnabled(GL_POLYGON_OFFSET_FILL), m_cullsFaces = glIsEnabled(GL_CULL_FACE);
     if (m_movesFaces) (on ? glDisable : glEnable)(GL_POLYGON_OFFSET_FILL);
+    if (m_cullsFaces) (on ? glDisable : glEnable)(GL_CULL_FACE);
 }
 
 // Vertex arrays aren't shared, so each context learns by itself when a stored buffer gets coordinates.

@@ -128,9 +128,10 @@ private:
 
     // What GL does at present
     bool m_drawsWires = false;
-    bool m_drawsWide = false, m_movesFaces = false; // lines that GL doesn't; the other elements
-    int m_border = 0;                               // in pixels around the window
-    GLint m_viewport[4] = {0, 0, 1, 1};             // without the last one
+    bool m_drawsWide = false;                        // lines that are wider than its own
+    bool m_movesFaces = false, m_cullsFaces = false; // apart from these lines
+    int m_border = 0;                                // in pixels around the window
+    GLint m_viewport[4] = {0, 0, 1, 1};              // without the last one
 
     // The batch on its way: where it lies in the buffers, and lists that keep their memory
     size_t m_streamedVertices = 0, m_streamedIndices = 0, m_firstTexel = 0, m_firstRecord = 0;

@@ -228,14 +228,17 @@ TEST_F(Drawing, LinesMayBeWiderThanGLDrawsThem)
                 m_drawing.SetColor(blue);
                 AddSquare(0, 0, Size, -1);
                 m_drawing.Flush();
-                glEnable(GL_POLYGON_OFFSET_FILL); // which is for faces
+                const GLenum ofFaces[] = {GL_POLYGON_OFFSET_FILL, GL_CULL_FACE};
+                for (const GLenum state : ofFaces) glEnable(state);
                 glPolygonOffset(0, 1e6f);
                 drawing.SetColor(white);
                 drawing.SetLineStyle(9, pattern, 3);
                 drawing.AddLine(points, 4, true);
                 drawing.Flush();
-                EXPECT_TRUE(glIsEnabled(GL_POLYGON_OFFSET_FILL));
-                glDisable(GL_POLYGON_OFFSET_FILL);
+                for (const GLenum state : ofFaces) {
+                    EXPECT_TRUE(glIsEnabled(state));
+                    glDisable(state);
+                }
                 return m_screen.ReadAll();
             };
             const std::vector<uint8_t> expected = draw(m_drawing), found = draw(other);
