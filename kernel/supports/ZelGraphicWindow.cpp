@@ -338,10 +338,7 @@ void ZelGraphicWindow::ResizeWindow(const float width, const float height)
     if (std::isnan(width) || std::isnan(height) || (width == GetWidth() && height == GetHeight())) return;
     const auto alive = ZelRef<ZelGraphicWindow>::Share(this);
     SetSize(width, height);
-    if (m_widget) {
-        XtVaSetValues(m_widget, XmNwidth, ToWidgetSize(width), XmNheight, ToWidgetSize(height), nullptr);
-        XSync(XtDisplay(m_widget), False); // the driver asks for the size through another connection
-    }
+    if (m_widget) XtVaSetValues(m_widget, XmNwidth, ToWidgetSize(width), XmNheight, ToWidgetSize(height), nullptr);
     ResizeWindow();
     if (!m_input) return;
     m_input->resize->_time = unsigned(GetTimeInMilliseconds());

@@ -34,6 +34,11 @@ void ZelOpenGLWindow::ShowPicture(OpenGLCanvas& canvas)
     }
 }
 
+void ZelOpenGLWindow::ResizeWindow()
+{
+    if (GetWidget()) XSync(XtDisplay(GetWidget()), False); // GL asks for the size through another connection
+}
+
 void ZelOpenGLWindow::Expose()
 {
     const bool shown = InContext([this](OpenGLCanvas& canvas) {

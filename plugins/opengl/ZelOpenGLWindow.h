@@ -8,6 +8,7 @@ public:
     ZelOpenGLWindow(int width, int height);
 
     using ZelGraphicWindow::ResizeWindow;
+    void ResizeWindow() override;
     void Expose() override;
     void LeaveWindow() override { DropContext(); }
     void* ReadFrameBuffer(int code, int flag) override;
