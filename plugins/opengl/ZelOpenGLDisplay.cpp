@@ -231,10 +231,11 @@ unsigned long CreateSurface(unsigned long window)
 {
     const int attributes[] = {GLX_PBUFFER_WIDTH, 1, GLX_PBUFFER_HEIGHT, 1, None};
     if (!IsAlive()) return 0;
-    return UnlessRefused(*s_connection, [&] {
+    const GLXDrawable surface = UnlessRefused(*s_connection, [&] {
         return window ? glXCreateWindow(s_connection->display, s_connection->configuration, window, nullptr)
                       : glXCreatePbuffer(s_connection->display, s_connection->configuration, attributes);
     });
+    return surface || !HasWindow(window) ? surface : window; // which shows pictures all the same
 }
 
 void DestroySurface(unsigned long surface, bool isOfWindow)

@@ -7,6 +7,7 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/gpu/ZelDriverGateway.h"
+#include "kernel/gpu/ZelVisuContextManager.h"
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
@@ -17,6 +18,8 @@
 
 #include <cstdlib>
 #include <vector>
+
+#include <epoxy/glx.h>
 
 namespace {
 using Window_ = ZelRef<ZelGraphicWindow>; // the X headers have the other name
@@ -161,6 +164,30 @@ TEST_F(ShownWindow, WithoutDrawingAreaThereIsNothingToDrawInto)
     EXPECT_EQ(window->SetContext(), 0);
     EXPECT_EQ(window->GrabPixelImage(0, 0, 1, 1, nullptr, 0), nullptr);
     Show(*window, 1, 2, 3);
+}
+
+// The first window has a second context, which all share. Some drivers refuse buffers to that or to any.
+TEST_F(ShownWindow, AsksForBuffersOnceAndDoesWithout)
+{
+    ASSERT_TRUE(Open(20, 20)->GetVisuContext()); // finds the functions of GLX
+    static int s_asked;
+    s_asked = 0;
+    static const auto create = epoxy_glXCreateWindow;
+    epoxy_glXCreateWindow = [](Display* display, GLXFBConfig configuration, Window window, const int* attributes) {
+        return ++s_asked > 1 ? None : create(display, configuration, window, attributes);
+    };
+    {
+        ZelVisuContextManager manager;
+        ZelVisuContext* const first = manager.CreateContext(desktop.display, XtWindow(desktop.area), 1);
+        EXPECT_TRUE(first);
+        EXPECT_EQ(s_asked, 1);
+        manager.DestroyContext(first);
+    }
+    const Window_ window = Open(200, 100);
+    Show(*window, 1, 2, 3);
+    ExpectOnScreen(*window, 199, 99, 0x010203);
+    EXPECT_EQ(s_asked, 2);
+    epoxy_glXCreateWindow = create;
 }
 
 TEST_F(ShownWindow, AnotherProgramMayEndTheXWindowOfOne)
