@@ -187,15 +187,17 @@ int GetInterval(GLXDrawable surface)
     return int(interval);
 }
 
-// Whether the surface has swapped since one has waited. So windows that are drawn in turns wait once a round.
-bool IsOnceMore(GLXDrawable surface)
+// Windows that are drawn in turns wait once a round. A single one is left as its driver has it.
+void ChooseWait(GLXDrawable surface)
 {
     static std::mutex s_swapping;
-    static std::set<GLXDrawable> s_round;
+    static std::set<GLXDrawable> s_round; // have swapped since one has waited, which is among them
     std::scoped_lock lock(s_swapping);
     const bool isOnceMore = !s_round.insert(surface).second;
+    if (s_round.size() == 1) return;
+    static const int usual = GetInterval(surface);
+    glXSwapIntervalEXT(s_connection->display, surface, isOnceMore ? usual : 0);
     if (isOnceMore) s_round = {surface};
-    return isOnceMore;
 }
 }
 
@@ -264,10 +266,7 @@ void Swap()
 {
     if (!IsAlive()) return;
     const GLXDrawable surface = glXGetCurrentDrawable();
-    if (ChoosesWaits()) {
-        static const int usual = GetInterval(surface);
-        glXSwapIntervalEXT(s_connection->display, surface, IsOnceMore(surface) ? usual : 0);
-    }
+    if (ChoosesWaits()) ChooseWait(surface);
     glXSwapBuffers(s_connection->display, surface);
     XFlush(s_connection->display); // whoever reads the window through another connection waits for this one there
 }
