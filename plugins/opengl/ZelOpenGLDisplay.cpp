@@ -36,8 +36,23 @@ template<class Request> auto UnlessRefused(const Connection& connection, Request
 
 bool IsAlive() { return s_connection && !s_connection->answers->IsLost(); }
 
+// Remote desktops may have a GLX of old, without versions of GL and pixel buffers. Mesa draws in this process and needs
+// neither.
+bool DrawsWithOldServer(const Connection& connection)
+{
+    int major = 0, minor = 0;
+    unsigned int version[2]{};
+    return glXQueryVersion(connection.display, &major, &minor) && 10 * major + minor < 13 &&
+           epoxy_has_glx_extension(connection.display, connection.screen, "GLX_MESA_query_renderer") &&
+           glXQueryRendererIntegerMESA(connection.display, connection.screen, 0,
+                                       GLX_RENDERER_OPENGL_COMPATIBILITY_PROFILE_VERSION_MESA, version) &&
+           10 * version[0] + version[1] >= 33;
+}
+
 GLXContext NewContext(const Connection& connection)
 {
+    if (DrawsWithOldServer(connection))
+        return glXCreateNewContext(connection.display, connection.configuration, GLX_RGBA_TYPE, connection.root, True);
     const int attributes[] = {GLX_CONTEXT_MAJOR_VERSION_ARB,
                               3,
                               GLX_CONTEXT_MINOR_VERSION_ARB,
@@ -51,7 +66,7 @@ GLXContext NewContext(const Connection& connection)
     });
 }
 
-// One that serves both eyes on its own, where the screen can do that.
+// One that serves both eyes on its own, where the screen can do that. Remote ones may have no more than 16 bits.
 bool ChooseConfiguration(Connection& connection, bool isStereo)
 {
     const int attributes[] = {GLX_X_RENDERABLE,
@@ -65,11 +80,11 @@ bool ChooseConfiguration(Connection& connection, bool isStereo)
                               GLX_STEREO,
                               isStereo,
                               GLX_RED_SIZE,
-                              8,
+                              5,
                               GLX_GREEN_SIZE,
-                              8,
+                              5,
                               GLX_BLUE_SIZE,
-                              8,
+                              5,
                               None};
     int count = 0;
     GLXFBConfig* const found = glXChooseFBConfig(connection.display, connection.screen, attributes, &count);
@@ -233,6 +248,8 @@ unsigned long CreateSurface(unsigned long window)
 {
     const int attributes[] = {GLX_PBUFFER_WIDTH, 1, GLX_PBUFFER_HEIGHT, 1, None};
     if (!IsAlive()) return 0;
+    if (!window && DrawsWithOldServer(*s_connection)) // whose refusal does no harm
+        return glXCreatePbuffer(s_connection->display, s_connection->configuration, attributes);
     const GLXDrawable surface = UnlessRefused(*s_connection, [&] {
         return window ? glXCreateWindow(s_connection->display, s_connection->configuration, window, nullptr)
                       : glXCreatePbuffer(s_connection->display, s_connection->configuration, attributes);

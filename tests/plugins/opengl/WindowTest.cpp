@@ -190,6 +190,29 @@ TEST_F(ShownWindow, AsksForBuffersOnceAndDoesWithout)
     epoxy_glXCreateWindow = create;
 }
 
+// As on remote desktops with GLX 1.2, where Mesa draws all the same.
+TEST_F(ShownWindow, NeedsNoNewServer)
+{
+    ASSERT_TRUE(Open(20, 20)->GetVisuContext()); // finds the functions of GLX
+    const auto queryVersion = epoxy_glXQueryVersion;
+    const auto createContext = epoxy_glXCreateContextAttribsARB;
+    const auto createWindow = epoxy_glXCreateWindow;
+    epoxy_glXQueryVersion = [](Display*, int* major, int* minor) -> Bool { return *major = 1, *minor = 2, True; };
+    epoxy_glXCreateContextAttribsARB = [](Display*, GLXFBConfig, GLXContext, Bool, const int*) -> GLXContext {
+        return nullptr;
+    };
+    epoxy_glXCreateWindow = [](Display*, GLXFBConfig, Window, const int*) -> GLXWindow { return None; };
+    if (const Window_ window = Open(200, 100); window->GetVisuContext()) {
+        Show(*window, 1, 2, 3);
+        ExpectOnScreen(*window, 199, 99, 0x010203);
+    } else {
+        ADD_FAILURE() << "no context";
+    }
+    epoxy_glXQueryVersion = queryVersion;
+    epoxy_glXCreateContextAttribsARB = createContext;
+    epoxy_glXCreateWindow = createWindow;
+}
+
 TEST_F(ShownWindow, AnotherProgramMayEndTheXWindowOfOne)
 {
     static const Display* s_own;
