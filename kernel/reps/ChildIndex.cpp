@@ -322,6 +322,7 @@ ChildIndex::Slot* ChildIndex::FindSlot(const WalkKey& key)
 {
     const auto found = std::find_if(m_slots.begin(), m_slots.end(), [&](const Slot& slot) { return slot.key == key; });
     if (found == m_slots.end()) return nullptr;
+    if (found + 1 == m_slots.end()) m_idle = 0;
     std::rotate(m_slots.begin(), found, found + 1);
     return &m_slots.front();
 }
@@ -332,11 +333,15 @@ ChildIndex::Kept ChildIndex::Find(const WalkVolume& volume)
     std::unique_lock lock(m_mutex);
     m_lookups = 0;
     ++m_age;
-    bool isKnown = false;
-    if (volume.recorder && !(isKnown = FindSlot(volume.key) != nullptr)) {
-        constexpr size_t maxSlots = 4;
-        if (m_slots.size() == maxSlots) m_slots.pop_back();
-        m_slots.insert(m_slots.begin(), Slot{volume.key, nullptr});
+    const bool isKnown = volume.recorder && FindSlot(volume.key);
+    if (volume.recorder) {
+        if (!isKnown) m_slots.insert(m_slots.begin(), Slot{volume.key, nullptr});
+        constexpr size_t few = 4, many = 16; // more than a few stay only while they are used, as by windows in turn
+        constexpr int maxIdle = 64;
+        if (m_slots.size() > many || (m_slots.size() > few && ++m_idle > maxIdle)) {
+            m_slots.pop_back();
+            m_idle = 0;
+        }
     }
     if (!m_bounds) {
         if (m_rest > 0) {

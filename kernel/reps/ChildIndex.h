@@ -87,10 +87,11 @@ private:
     std::vector<Slot> m_slots;                           // the last one used first
     std::vector<int> m_changed;                          // since the bounds were made
     int m_visits = 0;                                    // of these, by all walks
+    int m_idle = 0;                                      // walks that haven't used the last slot
     std::vector<std::pair<const ZelRep*, int>> m_sorted; // all children with their places, or none
     int m_lookups = 0;                                   // of changed children in the list, since the last walk
     unsigned m_change = 0;                               // number of the last change
-    int m_age = 0;                                       // walks since the index was made
+    unsigned m_age = 0;                                  // walks since the index was made
     int m_rest = 1;                                      // walks until it is made again
     int m_nextRest = 1;
     enum : char { Unknown, Yes, No } m_isOneShare = Unknown;

@@ -232,10 +232,21 @@ void SurfacicDrawing::DrawOutlines()
 
 // --- Edges and lines merged for the GPU ---
 
+namespace {
+bool HasArrays(const Zel3DIndexedLineGPVBO& line) // the driver may have given them up once the GPU had them
+{
+    float* vertices = nullptr;
+    unsigned int count = 0;
+    line.GetVertices(vertices, count);
+    return vertices && line.GetIndices().count > 0;
+}
+}
+
+// What the GPU has lost is stored anew from the arrays, or shared with another window that still has it.
 bool SurfacicDrawing::IsUsable(const Zel3DIndexedLineGPVBO* line) const
 {
     ZelVisGPUStorageManager* manager = m_render.GetGPUStorageManager();
-    return line && manager && manager->GetStatus() == 0 && !DoUpdateMergeEdge(*manager, *line);
+    return line && manager && manager->GetStatus() == 0 && (HasArrays(*line) || !DoUpdateMergeEdge(*manager, *line));
 }
 
 bool SurfacicDrawing::DrawMergedEdges()

@@ -503,6 +503,35 @@ TEST(ChildIndex, IsRenewedWhenSomeChildrenHaveChanged)
     while (scene.root->GetChildren()->Count()) (*scene.root->GetChildren())[0]->Destroy();
 }
 
+// Also while each window walks it often in a frame, as when it stands in many places.
+TEST(ChildIndex, KeepsWhatEachOfManyWindowsRecords)
+{
+    Scene scene(1);
+    scene.root->Empty();
+    constexpr int count = 40, windows = 8, places = 20;
+    for (int i = 0; i < count; ++i)
+        scene.root->AddChild(
+            *new Zel3DCuboidRep({float(i % 10), 0, float(i / 10)}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, 1));
+    scene.root->ResetMatrix();
+    scene.viewpoint->Set(ZelMathPointf(0, -60, 0), ZelMathDirectionf(0, 1, 0), ZelMathDirectionf(0, 0, 1));
+    const auto size = [&] { return scene.root->GetIndex()->GetSizeInBytes(); };
+    for (const bool isLater : {false, true}) {
+        scene.window->SetViewMode(ZelViewSmoothEdgesFirst, isLater);
+        for (int walk = 0; walk < 2 * windows * places; ++walk) { // each window shows something else
+            const int window = walk / places;
+            scene.window->SetViewMode(ZelViewMaterials, window & 1);
+            scene.window->SetViewMode(ZelViewNoPoints, (window & 2) != 0);
+            scene.window->SetViewMode(ZelViewIsoparametrics, (window & 4) != 0);
+            Record(*scene.window);
+        }
+        const std::size_t whole = size();
+        for (int walk = 0; walk < 600; ++walk) Record(*scene.window); // the others have been closed
+        EXPECT_GT(whole, size() / 10 * 19);                           // of all eight, four stay
+        scene.root->AddChild(*new Zel3DBagRep);                       // then the index is made anew
+    }
+    while (scene.root->GetChildren()->Count()) (*scene.root->GetChildren())[0]->Destroy();
+}
+
 // Which sides are seen is asked anew; flat ones are gone below a larger tolerance scale.
 TEST(ChildIndex, FilterBagsRepeatCuboids)
 {

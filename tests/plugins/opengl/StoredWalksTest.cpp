@@ -77,6 +77,17 @@ protected:
         support.DrawWithRender(*culling, support.GetViewpoints());
     }
 
+    // With all that frames keep in storages, merged faces and lines as well.
+    static std::vector<unsigned char> Show(ZelSupport& support)
+    {
+        Cull(support);
+        support.Clear();
+        const std::unique_ptr<ZelDrawRender> drawing(support.CreateDrawingRender());
+        support.DrawWithRender(*drawing, support.GetViewpoints());
+        const auto image = ZelRef<ZelPixelImage>::Take(support.GrabPixelImage(0, 0, 64, 64, nullptr, 0));
+        return {image->GetPixelsToRead(), image->GetPixelsToRead() + 64 * 64 * 4};
+    }
+
     using Entries = std::vector<std::pair<int, void*>>;
     Entries Record(bool withIndex)
     {
@@ -157,10 +168,7 @@ TEST_F(StoredWalks, RepeatPartsWithMaterials)
 
 TEST_F(StoredWalks, ShowFacesWithTheVerticesThatTheyHaveNow)
 {
-    const auto draw = [this] {
-        const ZelRef<ZelPixelImage> image = DrawPicture(*m_support);
-        return std::vector(image->GetPixelsToRead(), image->GetPixelsToRead() + 64 * 64 * 4);
-    };
+    const auto draw = [this] { return Show(*m_support); };
     for (const bool isMerged : {false, true}) { // with other faces and edges
         ZelSurfacicRep& rep = *new ZelSurfacicRep;
         Zel3DFaceGP& face = *MakeFace(0, 10);
@@ -194,6 +202,9 @@ TEST_F(StoredWalks, ShowFacesWithTheVerticesThatTheyHaveNow)
             EXPECT_TRUE(after != before) << isMerged << &change - changes;
             GetStorages().DestroyAllStorages();
             EXPECT_TRUE(draw() == after) << isMerged << &change - changes;
+            GetStorages().SetStatus(1); // all is merged anew
+            EXPECT_TRUE(draw() == after) << isMerged << &change - changes;
+            GetStorages().SetStatus(0);
         }
         m_viewpoint->ResetFilledDisplayLists(); // they lead to it
         rep.Destroy();
@@ -206,11 +217,6 @@ TEST_F(StoredWalks, OfTwoWindowsShowWhatAThirdOneShowsThatKeepsNothing)
     for (const auto& other : others) other->AddViewpoint(m_viewpoint, 1);
     ZelSupport* const windows[] = {m_support.Get(), others[0].Get(), others[1].Get()};
     for (ZelSupport* const window : windows) window->SetGlobalAmbientLight(1, 1, 1);
-    const auto draw = [this](ZelSupport& window) {
-        m_viewpoint->ResetFilledDisplayLists();
-        const ZelRef<ZelPixelImage> image = DrawPicture(window);
-        return std::vector(image->GetPixelsToRead(), image->GetPixelsToRead() + 64 * 64 * 4);
-    };
     const auto storagesOf = [](ZelSupport& window) -> ZelVisGPUStorageManager& {
         return *window.GetVisuContext()->GetGPUStorageManager();
     };
@@ -220,11 +226,16 @@ TEST_F(StoredWalks, OfTwoWindowsShowWhatAThirdOneShowsThatKeepsNothing)
     for (int step = 0; step < 300; ++step) {
         ZelSurfacicRep*& rep = m_reps[oneOf(m_reps.size())];
         ZelSupport& window = *windows[oneOf(2)];
-        const size_t change = oneOf(6);
+        const size_t change = oneOf(7);
         if (change == 0) {
             rep->Destroy();
             rep = new ZelSurfacicRep;
-            rep->AddGeomFace(MakeFace(float(oneOf(9)), float(oneOf(20))), new ZelGraphicAttributeSet);
+            Zel3DFaceGP* const face = MakeFace(float(oneOf(9)), float(oneOf(20)));
+            rep->AddGeomFace(face, new ZelGraphicAttributeSet);
+            constexpr int sides[] = {0, 3, 6};
+            if (oneOf(2)) rep->AddGeomEdge(new Zel3DEdgeGP(face, nullptr, sides, 3));
+            const float line[] = {0, 0, 9, float(oneOf(20)), float(oneOf(20)), 9};
+            if (oneOf(2)) rep->AddGeomElt(ZelGeomInnerEdges, new Zel3DLineGP(line, 2, 1, 0), nullptr);
             rep->SetBoundingElement(Zel3DBoundingSphere(ZelMathPointf(0, 0, 0), 30, 0));
             rep->SetColorRGBA(unsigned(oneOf(256)), unsigned(oneOf(256)), 0, 255);
             m_bag->AddChild(*rep);
@@ -238,6 +249,9 @@ TEST_F(StoredWalks, OfTwoWindowsShowWhatAThirdOneShowsThatKeepsNothing)
             storagesOf(window).DestroyAllStorages();
         } else if (change == 4) {
             for (int frame = 0; frame < 100; ++frame) storagesOf(window).IncreaseFrameCounter();
+        } else if (change == 5) { // what indices were made for comes to another place
+            for (ZelSupport* const each : windows)
+                for (unsigned id = 1; id < 1000; ++id) storagesOf(*each).DestroyStorage(id, ZelVertexBufferSpace);
         } else {
             window.SetContext();
             ZelVisGPUStorageManager::sFreeStorageInAllManagers();
@@ -245,8 +259,8 @@ TEST_F(StoredWalks, OfTwoWindowsShowWhatAThirdOneShowsThatKeepsNothing)
         }
         storagesOf(*windows[2]).DestroyAllStorages();
         storagesOf(*windows[2]).SetFreeMemory(0);
-        const auto expected = draw(*windows[2]);
-        ASSERT_TRUE(draw(window) == expected) << "step " << step << ", change " << change;
+        const auto expected = Show(*windows[2]);
+        ASSERT_TRUE(Show(window) == expected) << "step " << step << ", change " << change;
     }
     for (const auto& other : others) other->RemoveViewpoint(m_viewpoint);
 }
@@ -323,6 +337,16 @@ TEST_F(StoredWalks, ShareWhatTheDriverStoresBetweenWindows)
         other->Destroy();
     }
     EXPECT_TRUE(isSame(*DrawPicture(*m_support), *expected));
+}
+
+// Else windows that show the same lines would take them from each other, frame by frame.
+TEST_F(StoredWalks, LeaveLinesMergedThatTheDriverHasLost)
+{
+    DrawFrames("at first");
+    const Entries before = Record(true);
+    GetStorages().DestroyAllStorages(); // as after a long look elsewhere
+    DrawFrames("later");
+    EXPECT_EQ(Record(true), before);
 }
 
 // Stands for a thread that comes in the middle of a walk.
