@@ -7,8 +7,8 @@ if(NOT CMAKE_BUILD_TYPE)
   set(CMAKE_BUILD_TYPE Release)
 endif()
 
-# Many results are fixed step by step: no fused operations, no reordering.
-add_compile_options(-ffp-contract=off)
+# Many results are fixed step by step: no fused operations, no reordering. A char may be below 0, on ARM as on x86.
+add_compile_options(-ffp-contract=off -fsigned-char)
 set(CMAKE_CXX_FLAGS_DEBUG "-O0 -g1")
 # Libraries call their own functions directly.
 set(CMAKE_CXX_FLAGS_RELEASE "-O2 -fno-semantic-interposition -fvisibility-inlines-hidden")
@@ -36,7 +36,7 @@ endif()
 add_compile_options("$<$<COMPILE_LANGUAGE:CXX>:${ZEL_WARNINGS}>")
 
 find_program(LLD ld.lld)
-if(LLD)
+if(LLD AND NOT CMAKE_CROSSCOMPILING) # a cross compiler looks for a linker of its own
   add_link_options(-fuse-ld=lld)
 endif()
 add_link_options(-Wl,--no-undefined)

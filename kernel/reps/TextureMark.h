@@ -17,7 +17,8 @@ public:
         for (unsigned int latest = s_latest; latest < change && !s_latest.compare_exchange_weak(latest, change);) {}
         m_made = s_latest.load();
     }
-    bool IsMadeFor(unsigned int change) const { return m_made.load(std::memory_order_relaxed) >= change; }
+    // True: the coordinates may be read, too, whichever thread has made them.
+    bool IsMadeFor(unsigned int change) const { return m_made.load(std::memory_order_acquire) >= change; }
 
 private:
     static inline constinit std::atomic<unsigned int> s_latest = 0; // with which any were made

@@ -64,7 +64,7 @@ TEST(ZelLightXml, WhatIsWrittenReadsBackTheSame)
     child.SetAttributeValue("empty", "replaced");
     child.SetAttributeValue("empty", "");
     root.AddChild(child);
-    root.AddChild(Element("blank", "  "));
+    root.AddChild(Element("l\xC3\xA4nge", "  "));
 
     for (const bool isIndented : {false, true}) {
         const std::string text = Written(root, isIndented);
