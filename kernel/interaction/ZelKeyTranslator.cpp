@@ -41,6 +41,7 @@ ZelKeyTranslator::ZelKeyTranslator()
 void ZelKeyTranslator::Click(ZelPressEvent* press)
 {
     if (press) {
+        if (_current == &m_preDoubleClick && press->_button != _press._button) Time(); // as if it came too late
         _previousPress = _press;
         _press = *press;
         _doubleClick.Fill(press->_device, press->_time, press->_button, press->_x, press->_y); // it may become one

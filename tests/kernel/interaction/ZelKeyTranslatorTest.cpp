@@ -59,6 +59,7 @@ TEST(ZelKeyTranslator, MakesGesturesOfPressesReleasesMotionsAndTime)
         {"1-11-1", "press1 release1 double1 release1 "},
         {"1-1t1-1", "press1 release1 press1 release1 "}, // too late for a double click
         {"1-1m1-1", "press1 release1 move press1 release1 "},
+        {"1-12m-2", "press1 release1 press2 move release2 "}, // no double click: another button
         {"1mmt-1", "press1 move move release1 "},
         {"1tm-1", "long-press long-move long-release "},
         {"12m-2-1", "press1 press2 move release2 release1 "},
