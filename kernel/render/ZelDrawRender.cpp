@@ -85,6 +85,7 @@ void ZelDrawRender::SetSample(int samples, int sample)
 
 void ZelDrawRender::BeginDraw(ZelViewpoint& viewpoint)
 {
+    m_beginsLate = m_support->IsInterrupted();
     const list<ZelPooledDisplayList>& filled = viewpoint.GetFilledDisplayList();
     if (filled.Count() > 0) {
         auto& planes = filled[0]->GetClippingPlanes();
@@ -207,6 +208,8 @@ void ZelDrawRender::DrawViewpoint(ZelViewpoint& viewpoint)
     EndDrawInfiniteEnvironment();
 }
 
+bool ZelDrawRender::IsInterrupted() const { return !m_beginsLate && m_support->IsInterrupted(); }
+
 void ZelDrawRender::DrawScene(Zel3DViewpoint& viewpoint)
 {
     if (m_renderMode == ZelRenderOcclusion) return DrawSSAO(m_environment ? m_environment->GetSSAO() : nullptr);
@@ -259,7 +262,7 @@ void ZelDrawRender::DrawStandard3DViewpoint(Zel3DViewpoint* viewpoint)
     const unsigned int mask = m_support->GetDrawingMask();
     const auto draw = [&](int first, int last) {
         for (int type = first; type <= last; ++type)
-            DrawList(*viewpoint, type, viewpoint->IsMainViewpoint() && m_support->IsInterrupted());
+            DrawList(*viewpoint, type, viewpoint->IsMainViewpoint() && IsInterrupted());
     };
     // Planes that hide parts of the scene come before what shows through; before all faces where those only hide lines.
     const int firstBehind = ViewMode(ZelViewHiddenLineCulling) ? ClosedFaces : TransparentFaces;
@@ -327,7 +330,7 @@ void ZelDrawRender::DrawSeeThru(Zel3DViewpoint* viewpoint)
         SetClippingPlanes(1, m_seeThruOrigin, n, 0);
     };
     const auto draw = [&](int first, int last) {
-        for (int type = first; type <= last; ++type) DrawList(*viewpoint, type, m_support->IsInterrupted());
+        for (int type = first; type <= last; ++type) DrawList(*viewpoint, type, IsInterrupted());
     };
     cut(1);
     draw(LightSources, TransparentFaces);

@@ -154,6 +154,7 @@ class ZelDrawRender : public ZelRender {
     virtual void BlendShadowOnScene() {}
 
 protected:
+    bool IsInterrupted() const; // the frame's time is over; a view that begins later is drawn whole, not left empty
     void BeginAttributes();
     void ApplyAttributes() override;
 
@@ -204,6 +205,7 @@ private:
     static constexpr int AllLayers = -1;
     int m_layer = AllLayers; // of a drawing, that is drawn now
     bool m_isInOtherLayer = false;
+    bool m_beginsLate = false;             // this view: the frame's time was over before
     bool m_isCut = false;                  // the solid whose faces come next
     bool m_isOnlyCounted = false;          // the faces that come next, where cuts are filled
     std::vector<PlacedFace> m_placedFaces; // found last

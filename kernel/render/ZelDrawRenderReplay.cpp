@@ -132,7 +132,7 @@ void ZelDrawRender::DrawDL(ZelDisplayList& displayList, ZelVizElementType type)
     for (int i = 0; i < count; ++i) {
         const auto opcode = Opcode(opcodes[i]);
         // Once the time is over nothing more is drawn, but every change of state is still taken back.
-        const bool interrupted = interruptible && m_support->IsInterrupted();
+        const bool interrupted = interruptible && IsInterrupted();
         if (opcode < Opcode::Reserved47 &&
             (interrupted || m_isInOtherLayer || (m_drawsCuts ? !m_isCut : m_isOnlyCounted)))
             continue;

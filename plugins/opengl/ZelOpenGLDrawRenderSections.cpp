@@ -137,7 +137,7 @@ void ZelOpenGLDrawRender::DrawCuts(const list<ZelPooledDisplayList>& displayList
     for (int i = 0; i < 4; ++i) m_window[i] = outer[i] + (i < 2 ? 0 : outer[i - 2]);
     glEnable(GL_SCISSOR_TEST);
     m_picture = &m_context.GetCanvas().GetPicture();
-    while (!left.empty() && !m_support->IsInterrupted()) {
+    while (!left.empty() && !IsInterrupted()) {
         m_currentCuts.clear();
         std::vector<Cuts> later;
         for (const Cuts& cuts : left) {

@@ -50,6 +50,7 @@ class LoggingDriver : public ZelDrawRender {
 public:
     using ZelDrawRender::ZelDrawRender;
     std::string log;
+    bool isTimeOverAtLights = false;
 
     void SetColor(float r, float g, float b, float a) override
     {
@@ -71,7 +72,11 @@ public:
     void EndDrawDL(ZelVizElementType) override { EXPECT_EQ(m_places.size(), 1u) << "list " << m_type; }
     void Draw3DLine(Zel3DLineGP&) override { Note("line"); }
     void Draw3DPlanarFace(Zel3DPlanarFaceGP&) override { Note("face"); }
-    void DrawLightSource(Zel3DLightSourceGP&) override { Note("light"); }
+    void DrawLightSource(Zel3DLightSourceGP&) override
+    {
+        Note("light");
+        if (isTimeOverAtLights) GetSupport()->Interrupt();
+    }
     void DrawClippingPlanes(float*) override { log += "planes( "; }
     void DrawClippingPlanesPass2(float*) override { log += ")( "; }
     void EndDrawClippingPlanes(float*) override { log += ") "; }
@@ -104,11 +109,12 @@ protected:
         support.RemoveViewpoint(viewpoint);
         viewpoint->Release();
     }
-    std::string Draw()
+    std::string Draw(bool isTimeOverAtLights = false)
     {
         const std::unique_ptr<ZelCullingRender> culling(support.CreateCullingRender());
         support.DrawWithRender(*culling, support.GetViewpoints());
         LoggingDriver driver(support);
+        driver.isTimeOverAtLights = isTimeOverAtLights;
         support.DrawWithRender(driver, support.GetViewpoints());
         viewpoint->ResetFilledDisplayLists();
         if (!driver.log.empty()) driver.log.pop_back();
@@ -289,9 +295,13 @@ TEST_F(DisplayListTest, LightsComeFirstAndDialogsLast)
     EXPECT_NE(drawn.find("3:face@7"), std::string::npos) << drawn;
     EXPECT_NE(drawn.find("dialog( 3:face"), std::string::npos) << drawn;
 
-    support.SetMotion(1);
-    support.Interrupt(); // the driver checks that matrices are balanced
-    EXPECT_EQ(Draw().find("face"), std::string::npos);
+    support.SetMotion(1); // the driver checks that matrices are balanced
+    EXPECT_EQ(Draw(true).find("face"), std::string::npos);
+    EXPECT_EQ(Draw(), drawn) << "a view that begins when the time is over would stay empty";
+
+    Part mark(ZelKindVolume);
+    viewpoint->AddFurtiveRep(&mark);
+    EXPECT_NE(Draw(true).find("face"), std::string::npos) << "marks over the scene stay";
 }
 
 TEST_F(DisplayListTest, PoolsGiveEachContentItsOwnLists)
