@@ -7,6 +7,7 @@
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelVizViewer.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/mathematics/ZelMathTolerance.h"
 
 #include <cmath>
@@ -23,21 +24,21 @@ unsigned int Contrast(unsigned int handle, float background)
 }
 }
 
-DragFeedback::DragFeedback(ZelVizViewer& viewer, Depth depth)
-    : m_viewer(viewer.GetLink()), m_depth(depth), m_bag(new Zel3DBagRep), m_path(m_bag.get())
+DragFeedback::DragFeedback(ZelVizViewer& viewer, Zel3DViewpoint& viewpoint, Depth depth)
+    : m_viewer(viewer.GetLink()), m_viewpoint(ZelRef<Zel3DViewpoint>::Share(&viewpoint)), m_depth(depth),
+      m_bag(new Zel3DBagRep), m_path(m_bag.get())
 {
     m_bag->SetPickMode(1);
+    m_path.SetViewpoint(&viewpoint);
     m_path.SetFurtive(1);
     m_path.SetZBuffer(2);
-    viewer.AddRepFurtive(m_bag.get());
+    viewpoint.AddFurtiveRep(m_bag.get());
 }
 
 DragFeedback::~DragFeedback()
 {
-    if (ZelVizViewer* const viewer = *m_viewer) {
-        viewer->UndrawElement(m_path);
-        viewer->RemoveRepFurtive(m_bag.get());
-    }
+    if (*m_viewer) (*m_viewer)->UndrawElement(m_path);
+    m_viewpoint->RemoveFurtiveRep(m_bag.get());
 }
 
 void DragFeedback::Show()

@@ -468,8 +468,8 @@ void Zel3DManipulator::ShowFeedback()
     constexpr int onTop = 2;
     ZelVizViewer* const viewer = GetEventViewer();
     if (GetFeedbackMode() == 0 || !viewer || !m_eventViewpoint) return;
-    m_feedback = std::make_unique<DragFeedback>(*viewer, GetFeedbackMode() == onTop ? DragFeedback::Depth::OnTop
-                                                                                    : DragFeedback::Depth::Hidden);
+    const auto depth = GetFeedbackMode() == onTop ? DragFeedback::Depth::OnTop : DragFeedback::Depth::Hidden;
+    m_feedback = std::make_unique<DragFeedback>(*viewer, *m_eventViewpoint, depth);
     const ZelMathDirection normal = m_currentStyle == TranslationOnFacingPlane ? m_facingNormal : m_plane.GetNormal();
     ZelMathDirection first, second;
     m_plane.GetDirections(first, second);

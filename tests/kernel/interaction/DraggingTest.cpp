@@ -265,7 +265,8 @@ TEST_F(Dragging, TellsDerivedClassesWhatLiesUnderThePointer)
 
 TEST_F(Dragging, ShowsAsLargeAnArcAsThePartTurns)
 {
-    Zel3DViewpoint& viewpoint = *m_viewer->GetMain3DViewpoint();
+    Zel3DViewpoint& viewpoint = *new Zel3DViewpoint; // where the pointer is, though another one is the main view
+    m_viewer->AddViewpoint(&viewpoint, ZelForegroundPlacement);
     m_path.SetViewpoint(&viewpoint);
     m_path.SetIntersection({30, 0, 0});
     auto* const manipulator = new Zel3DManipulator(m_father.Get(), "m", nullptr, Zel3DManipulator::RotationAroundLine,
@@ -273,6 +274,7 @@ TEST_F(Dragging, ShowsAsLargeAnArcAsThePartTurns)
     manipulator->SetRotationLine(ZelMathLine(ZelMathPoint(), ZelMathDirection(0, 0, 1)));
     manipulator->SetFeedbackMode(1);
     Tell(*manipulator, &ZelManipulator::Preactivate, {100, 75});
+    ASSERT_EQ(viewpoint.GetFurtiveRepList()->Count(), 1);
     std::vector<float> radii;
     const list<ZelRep>& symbols = *static_cast<Zel3DBagRep*>((*viewpoint.GetFurtiveRepList())[0])->GetChildren();
     for (int i = 0; i < symbols.Count(); ++i)
