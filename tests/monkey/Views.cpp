@@ -39,6 +39,7 @@ void OpenView(Desktop& desktop)
         std::fprintf(stderr, "no window\n");
         std::exit(3);
     }
+    window->SetMultiThreadCullingMode(OneOf(6)); // ignored without --threads
     view->user = std::make_unique<User>(desktop, *view->viewer);
     view->user->m_waits = false;
     view->subscriptions.push_back(view->AddCallback(view->viewer.Get(), ZelVizViewer::VIEWER_UPDATE(), &View::OnFrame));
