@@ -21,7 +21,7 @@ void IndicationRectangle::Show(Zel2DViewpoint& viewpoint, const ZelMathPoint2Df&
     m_rep->SetHighlightMode(1, 0);
     m_viewpoint = ZelRef<Zel2DViewpoint>::Share(&viewpoint);
     viewpoint.AddFurtiveRep(m_rep);
-    if (ZelVizViewer* viewer = viewpoint.GetVizViewer()) viewer->Draw();
+    ZelVizViewer::DrawAll(viewpoint);
 }
 
 void IndicationRectangle::Hide()
@@ -29,6 +29,6 @@ void IndicationRectangle::Hide()
     if (!m_rep) return;
     m_viewpoint->RemoveFurtiveRep(m_rep);
     std::exchange(m_rep, nullptr)->Destroy();
-    if (ZelVizViewer* viewer = m_viewpoint->GetVizViewer()) viewer->Draw();
+    ZelVizViewer::DrawAll(*m_viewpoint);
     m_viewpoint = {};
 }

@@ -36,5 +36,5 @@ void NavigationMarker::Place(bool in) // in the bag of dialogues, so that it isn
     else
         in ? viewpoint.AddRep(m_rep) : viewpoint.RemoveRep(m_rep);
     viewpoint.SetAddToDialogFlag(0);
-    if (ZelVizViewer* viewer = viewpoint.GetVizViewer()) viewer->Draw();
+    ZelVizViewer::DrawAll(viewpoint);
 }

@@ -3,6 +3,7 @@
 #include "kernel/core/TessFlag.h"
 #include "kernel/primitives/ZelGraphicPrimitive.h"
 #include "kernel/render/ZelRender.h"
+#include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
@@ -33,10 +34,9 @@ private:
 
 float CameraSymbol::GetRatio() const
 {
-    if (!m_viewer || !*m_viewer) return m_ratio;
-    float width = 1, height = 1;
-    (*m_viewer)->GetGraphicSize(&width, &height);
-    return height > 0 ? width / height : 1;
+    const ZelGraphicWindow* const window = m_viewer && *m_viewer ? (*m_viewer)->GetSupport() : nullptr;
+    const Screen screen = window ? m_viewpoint->GetScreen(window->GetScreen()) : Screen();
+    return screen.height > 0 ? screen.GetRatio() : m_ratio;
 }
 
 void CameraSymbol::ImmediateDraw(ZelRender& render, const ZelViewpoint* viewpoint, const ZelViewport*)

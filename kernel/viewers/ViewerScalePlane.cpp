@@ -4,6 +4,8 @@
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
 
+#include <utility>
+
 using namespace zel;
 
 ViewerScalePlane::ViewerScalePlane(ZelViz3DViewer& viewer, const Size& size, bool inScene)
@@ -14,8 +16,9 @@ ViewerScalePlane::ViewerScalePlane(ZelViz3DViewer& viewer, const Size& size, boo
         m_resized = ZelSubscribe(
             &viewer, window, ZelGraphicWindow::GRAPHICWINDOW_RESIZE(),
             [this](const char*, void*, ZelNotification*, void*, ZelCallback) {
-                Update();
-                m_viewer.RefreshCurrentScaleTextRep(); // it may have been told before
+                const auto shown = ZelRef<ZelViz3DViewer>::Share(&m_viewer);
+                Update();                            // may end this ruler
+                shown->RefreshCurrentScaleTextRep(); // it may have been told before
             },
             nullptr);
 }
@@ -28,32 +31,41 @@ void ViewerScalePlane::Make(const Size& size)
     if (m_rep) Remove(); // not before there is another one
     m_rep = rep;
     m_isPerspective = m_viewer.GetMain3DViewpoint()->IsPerspective();
-    if (!m_isPerspective) m_rep->ComputeScaleInCylindric(&m_viewer);
-    if (m_inScene) m_viewer.AddRep(m_rep);
-    KeepRoom();
+    Place();
+    KeepScale();
 }
 
-// The scene alone would decide where the view begins.
-void ViewerScalePlane::KeepRoom()
+// In the main view, which leaves room for it: the scene alone would decide where the view begins.
+void ViewerScalePlane::Place()
 {
     if (m_viewpoint) m_viewpoint->SetRulerScale(0);
-    m_viewpoint = ZelRef<Zel3DViewpoint>::Share(m_viewer.GetMain3DViewpoint());
+    const auto before = std::exchange(m_viewpoint, ZelRef<Zel3DViewpoint>::Share(m_viewer.GetMain3DViewpoint()));
+    if (m_inScene && before.Get() != m_viewpoint.Get()) {
+        m_viewpoint->AddRep(m_rep);
+        if (before) before->RemoveRep(m_rep);
+    }
     m_viewpoint->SetRulerScale(m_rep->GetInverseScale());
+}
+
+// Always last: a flight arrives early for it, and who hears of that may end this ruler.
+void ViewerScalePlane::KeepScale()
+{
+    if (!m_isPerspective) m_rep->ComputeScaleInCylindric(&m_viewer);
 }
 
 void ViewerScalePlane::Remove()
 {
-    if (m_inScene) m_viewer.RemoveRep(m_rep);
+    if (m_inScene) m_viewpoint->RemoveRep(m_rep);
     m_rep->Destroy();
     m_viewpoint->SetRulerScale(0);
+    m_viewpoint = {};
 }
 
 void ViewerScalePlane::Update()
 {
     if (bool(m_viewer.GetMain3DViewpoint()->IsPerspective()) == m_isPerspective) {
-        if (!m_isPerspective) m_rep->ComputeScaleInCylindric(&m_viewer);
-        KeepRoom(); // other views may have been copied there
-        return;
+        Place(); // other views may have been copied there
+        return KeepScale();
     }
     const float inverse = m_rep->GetInverseScale();
     const Size size{inverse != 0 ? 1 / inverse : 0, m_rep->GetWidth(), m_rep->GetHeight(), m_rep->GetWidthStep(),

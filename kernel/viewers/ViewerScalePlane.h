@@ -20,11 +20,12 @@ public:
 private:
     void Make(const Size& size);
     void Remove();
-    void KeepRoom();
+    void Place();
+    void KeepScale();
 
     ZelViz3DViewer& m_viewer;
     const bool m_inScene;
-    ZelRef<Zel3DViewpoint> m_viewpoint;  // where there is room for it
+    ZelRef<Zel3DViewpoint> m_viewpoint;  // where it stands, and there is room for it
     Zel3DScalePlaneRep* m_rep = nullptr; // owned
     bool m_isPerspective = false;        // when it was made: it looks different there
     ZelSubscription m_resized;

@@ -38,10 +38,9 @@ void ViewerScaleText::Update()
 
     const zel::Screen screen = window->GetScreen();
     const zel::Screen::Rectangle& own = main.GetStretchRectangle();
-    const float width = own.IsSet() ? float(own.width) : screen.width;
-    const float height = own.IsSet() ? float(own.height) : screen.height;
     const float millimetre = std::abs(main.GetFocus()) * // of the screen, in the model
-                             main.GetScaleFactor(width, height, screen.density, screen.aspect) * screen.density;
+                             main.GetScaleFactor(screen.width, screen.height, screen.density, screen.aspect) *
+                             screen.density;
     if (!(millimetre > 0)) return;
 
     ZelUnicodeString text;

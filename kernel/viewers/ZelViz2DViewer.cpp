@@ -189,9 +189,9 @@ void ZelViz2DViewer::LookAtPlane()
     ZelMathPoint2Df middle = drawing.GetOrigin();
     float zoom = drawing.GetZoom(); // half the window's height shows 1 / zoom
     if (_window) {
-        const zel::Screen s = drawing.GetScreen(_window->GetScreen());
-        middle = GetModelCoordinates(s.GetMiddle());
-        zoom = 2 / (s.height * GetMain2DViewpoint()->GetScaleFactor(s.width, s.height, s.density, s.aspect));
+        const zel::Screen s = _window->GetScreen(), own = drawing.GetScreen(s);
+        middle = GetModelCoordinates(own.GetMiddle());
+        zoom = 2 / (own.height * GetMain2DViewpoint()->GetScaleFactor(s.width, s.height, s.density, s.aspect));
     }
 
     Zel3DViewpoint& view = *GetMain3DViewpoint();

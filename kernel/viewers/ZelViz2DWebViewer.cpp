@@ -19,8 +19,17 @@ void ZelViz2DWebViewer::InterpretKeybdEvent(const char* event, void* data, ZelNo
     SendNotification(GetFather(), key);
 }
 
+void ZelViz2DWebViewer::SetMainViewpoint(ZelViewpoint* viewpoint)
+{
+    const auto alive = ZelRef<ZelVizViewer>::Share(this); // and the viewpoint, whatever callbacks end
+    const auto viewpointAlive = ZelRef<ZelViewpoint>::Share(viewpoint);
+    if (viewpoint && viewpoint != GetMainViewpoint()) m_manipulation.Stop(); // it was chosen for the one before
+    ZelViz2DViewer::SetMainViewpoint(viewpoint);
+}
+
 void ZelViz2DWebViewer::SetViewpointManipulation(const ViewpointManipulationType type)
 {
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
     m_manipulation.Stop();
     ZelViewpoint* const main = GetMainViewpoint();
     if (type < Pan || type > ZoomIntoArea || !main->IsAKindOf(Zel2DViewpoint::MetaObject())) return;
@@ -31,6 +40,13 @@ void ZelViz2DWebViewer::SetViewpointManipulation(const ViewpointManipulationType
     AddAnalyseNotificationCB(indicator, ZelManipulator::GetZelEndManipulate(),
                              static_cast<void (ZelViz2DWebViewer::*)(ZelCommand*, ZelNotification*, void*)>(
                                  &ZelViz2DWebViewer::EndManipulate));
+}
+
+ZelIndicator* ZelViz2DWebViewer::SetIndicator(ZelIndicator* indicator, const ZelViewerPlacement placement)
+{
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
+    if (placement == ZelForegroundPlacement) m_manipulation.Stop();
+    return ZelViz2DViewer::SetIndicator(indicator, placement);
 }
 
 void ZelViz2DWebViewer::UnreferenceManipulator(ZelManipulator* manipulator)

@@ -10,10 +10,13 @@ class ZelViz2DWebViewer : public ZelViz2DViewer {
     ~ZelViz2DWebViewer() override { m_manipulation.Stop(); }
     void InterpretKeybdEvent(const char* event, void* data, ZelNotification* key, void* clientData,
                              ZelCallback id) override;
+    void SetMainViewpoint(ZelViewpoint* viewpoint) override;
 
-    // What the next drag does, until it ends. NoManipulation takes it back.
+    // What the next drag does, until it ends. NoManipulation takes it back. So does another main viewpoint, or whoever
+    // sets an indicator in the foreground.
     enum ViewpointManipulationType : int { NoManipulation = 0, Pan = 1, Zoom = 2, ZoomIntoArea = 3 };
     virtual void SetViewpointManipulation(const ViewpointManipulationType type);
+    ZelIndicator* SetIndicator(ZelIndicator* indicator, const ZelViewerPlacement placement) override;
     void UnreferenceManipulator(ZelManipulator* manipulator) override;
     ZEL_VIEWER_EVENT(ZelViz2DWebViewer, NAVIGATION_VIEWPOINT_ACTION_ENDED)
     using ZelVizViewer::EndManipulate;

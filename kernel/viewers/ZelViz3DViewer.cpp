@@ -132,8 +132,8 @@ void ZelViz3DViewer::SetMainViewpoint(ZelViewpoint* viewpoint)
     ZelVizViewer::SetMainViewpoint(viewpoint);
     if (viewpoint && viewpoint->Is3D()) { // they follow the new one
         if (_axis) _axis = std::make_unique<ViewerAxis>(*this, _isAxisPickable), WaitForClicksOnAxis();
+        if (_scalePlane) _scalePlane->Update(); // gives it the scale that the text tells
         if (_scaleText) _scaleText = std::make_unique<ViewerScaleText>(*this);
-        if (_scalePlane) _scalePlane->Update();
     }
     UpdateLighting();
     Draw();
@@ -305,6 +305,7 @@ void ZelViz3DViewer::StopViewpointManipulation()
 // Nobody else may get hold of the motion's own indicator, which ends with it.
 ZelIndicator* ZelViz3DViewer::SetIndicator(ZelIndicator* indicator, const ZelViewerPlacement placement)
 {
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
     if (placement == ZelForegroundPlacement) StopViewpointManipulation();
     return ZelVizViewer::SetIndicator(indicator, placement);
 }

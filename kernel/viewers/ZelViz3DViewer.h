@@ -64,7 +64,7 @@ class ZelViz3DViewer : public ZelVizViewer {
     using ZelVizViewer::EndManipulate;
     virtual void EndManipulate(ZelCommand* indicator, ZelNotification*, void*); // the drag is over
 
-    // --- Overlays. The axis and the scale text follow the main 3D viewpoint ---
+    // --- Overlays. They follow the main 3D viewpoint ---
     virtual void SetReferenceAxis(int on); // arrows in a corner
     virtual int IsReferenceAxis() { return _isAxisWanted; }
     void SetAxisPickable(int on); // then a click on them switches between 3D and 2D

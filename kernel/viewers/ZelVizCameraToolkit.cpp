@@ -168,7 +168,7 @@ HRESULT ZelVizCreateCameraFromViewer(ZelVizViewer* viewer, ZelVizCamera*& camera
     if (!viewer) return E_FAIL;
     const bool is2D = viewer->IsAKindOf(ZelViz2DViewer::MetaObject());
     if (!is2D && !viewer->IsAKindOf(ZelViz3DViewer::MetaObject())) return E_FAIL;
-    const ZelViewpoint* const main = is2D ? viewer->GetMain2DViewpoint() : viewer->GetMainViewpoint();
+    const ZelViewpoint* const main = is2D ? &viewer->GetMainDrawing() : viewer->GetMainViewpoint();
     return ZelVizCreateCameraFromViewpoint(ZelRef<ZelViewpoint>::Take(main->CloneAtGoal()).Get(), camera);
 }
 

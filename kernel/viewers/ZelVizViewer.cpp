@@ -178,6 +178,7 @@ void ZelVizViewer::End()
     ZelManipulator::ForgetViewer(*this);
     for (ZelDevice* device : GetDevices())
         if (device) device->DereferenceViewer();
+    LeaveLightToOthers();
     SetLightSourceReps(nullptr, nullptr);
     if (_election) _election->EndIndicators();
 
@@ -338,16 +339,33 @@ void ZelVizViewer::AddViewpoint(ZelViewpoint* viewpoint, const ZelViewerPlacemen
     if (!own && !viewpoint->GetIndicator()) viewpoint->AttachDefaultIndicator();
 }
 
+bool ZelVizViewer::Shows(const ZelViewpoint& viewpoint) const
+{
+    if (viewpoint.GetVizViewer() == this) return true; // copies name it, too
+    for (int i = 0; const ViewpointEdition* edition = _viewpointEditionList[i]; ++i)
+        if (edition->viewpoint == &viewpoint) return true;
+    return false;
+}
+
 // Several viewers may show a viewpoint, but it knows only the last one that took it.
 ZelVizViewer* ZelVizViewer::FindOtherViewer(const ZelViewpoint& viewpoint) const
 {
-    for (int i = _viewerClass.Count(); --i >= 0;) {
-        if (_viewerClass[i] == this) continue;
-        const list<ViewpointEdition>& editions = _viewerClass[i]->_viewpointEditionList;
-        for (int j = 0; j < editions.Count(); ++j)
-            if (editions[j]->viewpoint == &viewpoint) return _viewerClass[i];
-    }
+    for (int i = _viewerClass.Count(); --i >= 0;)
+        if (_viewerClass[i] != this && _viewerClass[i]->Shows(viewpoint)) return _viewerClass[i];
     return nullptr;
+}
+
+void ZelVizViewer::DrawAll(const ZelViewpoint& viewpoint)
+{
+    for (int i = 0; ZelVizViewer* viewer = _viewerClass[i]; ++i)
+        if (viewer->Shows(viewpoint)) viewer->Draw();
+}
+
+void ZelVizViewer::DispatchAll(const ZelViewpoint& viewpoint, const char* event)
+{
+    const list<ZelVizViewer> viewers = _viewerClass; // listeners may end some of them
+    for (int i = 0; i < viewers.Count(); ++i)
+        if (_viewerClass.Locate(viewers[i]) >= 0 && viewers[i]->Shows(viewpoint)) viewers[i]->Dispatch(event);
 }
 
 void ZelVizViewer::RemoveViewpoint(ZelViewpoint* viewpoint)

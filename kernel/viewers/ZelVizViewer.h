@@ -253,6 +253,9 @@ class ZelVizViewer : public ZelCommand {
     void AddRepFurtiveOverlay(Zel2DRep* rep);
     void RemoveRepFurtiveOverlay(Zel2DRep* rep);
     list<zel::ViewpointEdition>* GetViewpointEditionList() { return &_viewpointEditionList; }
+    // In each viewer that shows the viewpoint, which itself knows only the last one that took it.
+    static void DrawAll(const ZelViewpoint& viewpoint);
+    static void DispatchAll(const ZelViewpoint& viewpoint, const char* event);
 
     // --- Frames ---
     virtual void Draw();            // asks for one
@@ -298,7 +301,7 @@ class ZelVizViewer : public ZelCommand {
     virtual void RemoveRepsFurtive(Zel2DRep* rep);
     virtual void End2DRemoveRepsFurtive();
     virtual void AddRepFurtive(Zel3DRep* rep); // these two in the main 3D viewpoint, the next two in the viewer's own
-    virtual void RemoveRepFurtive(Zel3DRep* rep);
+    virtual void RemoveRepFurtive(Zel3DRep* rep); // also if another one was the main one when it came
     virtual void RemoveRepsFurtive(Zel3DRep* rep);
     virtual void EndRemoveRepsFurtive();
 
@@ -465,7 +468,9 @@ private:
     void ViewpointModified(const char*, void*, ZelNotification*, void*, ZelCallback) { Draw(); }
     void ViewpointDestroyed(const char*, void* viewpoint, ZelNotification*, void*, ZelCallback);
     bool IsMain3D() const;
+    bool Shows(const ZelViewpoint& viewpoint) const;
     ZelVizViewer* FindOtherViewer(const ZelViewpoint& viewpoint) const;
+    void LeaveLightToOthers();
     ZelViewpoint& GetBrowsedViewpoint() const; // the main one of its kind
     ZelViewpoint* GetViewpointOfPaths() const;
     bool PrepareElement(ZelRepPath& path) const;

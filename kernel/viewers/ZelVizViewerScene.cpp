@@ -9,6 +9,16 @@
 #include "kernel/viewers/ZelViz3DViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/framework/ZelShortMemory.h"
+
+namespace {
+bool IsIn(const ZelRep* rep, const ZelRep* bag) // parents are few, children may be many
+{
+    for (int i = 0; const ZelRep* parent = rep ? rep->GetRepParents(i) : nullptr; ++i)
+        if (parent == bag) return true;
+    return false;
+}
+}
 
 void ZelVizViewer::AddRep(Zel2DRep* rep) { _2DViewpoint->AddRep(rep); }
 void ZelVizViewer::RemoveRep(Zel2DRep* rep) { _2DViewpoint->RemoveRep(rep); }
@@ -24,7 +34,16 @@ void ZelVizViewer::RemoveRep(Zel3DRep* rep) { _3DViewpoint->RemoveRep(rep); }
 void ZelVizViewer::RemoveReps(Zel3DRep* rep) { _3DViewpoint->RemoveReps(rep); }
 void ZelVizViewer::EndRemoveReps() { _3DViewpoint->EndRemoveReps(); }
 void ZelVizViewer::AddRepFurtive(Zel3DRep* rep) { GetMain3DViewpoint()->AddFurtiveRep(rep); }
-void ZelVizViewer::RemoveRepFurtive(Zel3DRep* rep) { GetMain3DViewpoint()->RemoveFurtiveRep(rep); }
+void ZelVizViewer::RemoveRepFurtive(Zel3DRep* rep)
+{
+    Zel3DViewpoint& main = *GetMain3DViewpoint();
+    if (IsIn(rep, main.GetFurtiveBag())) return main.RemoveFurtiveRep(rep);
+    for (int i = 0; const zel::ViewpointEdition* edition = _viewpointEditionList[i]; ++i) {
+        if (!edition->viewpoint->Is3D()) continue;
+        auto& other = static_cast<Zel3DViewpoint&>(*edition->viewpoint);
+        if (IsIn(rep, other.GetFurtiveBag())) return other.RemoveFurtiveRep(rep);
+    }
+}
 void ZelVizViewer::RemoveRepsFurtive(Zel3DRep* rep) { _3DViewpoint->RemoveFurtiveReps(rep); }
 void ZelVizViewer::EndRemoveRepsFurtive() { _3DViewpoint->EndRemoveFurtiveReps(); }
 
@@ -124,6 +143,30 @@ void ZelVizViewer::GetLightSourceReps(const Zel3DLightSourceRep*& first, const Z
 {
     first = _lightSource1;
     second = _lightSource2;
+}
+
+// When this viewer ends: others get light of their own for what would be dark.
+void ZelVizViewer::LeaveLightToOthers()
+{
+    const auto isLitByOthers = [this](const Zel3DBagRep* scene) {
+        for (int i = 0; const ZelVizViewer* viewer = _viewerClass[i]; ++i)
+            if (viewer != this && IsIn(viewer->_lightSource1, scene)) return true;
+        return false;
+    };
+    const auto leave = [&] {
+        for (int i = _viewerClass.Count(); --i >= 0;) {
+            ZelVizViewer& other = *_viewerClass[i];
+            if (&other == this) continue;
+            for (int j = 0; const zel::ViewpointEdition* edition = other._viewpointEditionList[j]; ++j) {
+                if (!edition->viewpoint->Is3D()) continue;
+                auto& viewpoint = static_cast<Zel3DViewpoint&>(*edition->viewpoint);
+                const Zel3DBagRep* const scene = viewpoint.GetMainBag();
+                if (IsIn(_lightSource1, scene) && !isLitByOthers(scene)) other.UpdateLights(&viewpoint);
+            }
+        }
+        return true;
+    };
+    ZelFailWhenMemoryIsShort(false, leave);
 }
 
 void ZelVizViewer::UpdateActiveLightSource()

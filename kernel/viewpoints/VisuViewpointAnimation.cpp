@@ -27,13 +27,8 @@ void VisuViewpointAnimation::GoToStep()
     const auto viewpoint = m_viewpoint; // any event may end the animation
     const auto self = ZelRef<ZelVisuAnimationWeakRef>::Take(GetWeakRef());
     const float part = GetValue() / 100;
-    const auto tell = [&](const char* event) {
-        ZelVizViewer* viewer = viewpoint->GetVizViewer();
-        if (ZelCallbackManager* listeners = viewer ? viewer->GetCallbackManager() : nullptr)
-            listeners->DispatchCallbacks(event, nullptr);
-    };
 
-    tell(ZelVizViewer::VIEWER_BEGIN_VIEWPOINT_ANIMATION());
+    ZelVizViewer::DispatchAll(*viewpoint, ZelVizViewer::VIEWER_BEGIN_VIEWPOINT_ANIMATION());
     if (!self->GetComponent()) return;
     m_isStepping = true;
     Place(*viewpoint, part);
@@ -41,7 +36,7 @@ void VisuViewpointAnimation::GoToStep()
         m_isStepping = false;
         m_hasArrived = part == 1;
     }
-    if (part == 1) tell(ZelVizViewer::VIEWER_END_VIEWPOINT_ANIMATION());
+    if (part == 1) ZelVizViewer::DispatchAll(*viewpoint, ZelVizViewer::VIEWER_END_VIEWPOINT_ANIMATION());
 }
 
 void VisuViewpointAnimation::TakeOver()

@@ -3,6 +3,7 @@
 #include "kernel/core/Zel4x4Matrix.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/frames/ZelVizDuration.h"
+#include "kernel/interaction/Zel2DIndicator.h"
 #include "kernel/interaction/ZelKeybdEvent.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
@@ -101,6 +102,58 @@ TEST_F(ViewerMotion, ArrivesAndLeavesOnePageInTheHistory)
     EXPECT_EQ(viewer->AnimateViewpoint(*target), 1);
     EXPECT_EQ(view.GetOrigin(), target->GetOrigin());
     EXPECT_FALSE(view.IsAnimated());
+}
+
+TEST_F(ViewerMotion, SharesItsViewWithOtherWindows)
+{
+    ZelRef<ZelViz3DViewer> viewers[] = {Open<ZelViz3DViewer>(), Open<ZelViz3DViewer>(), Open<ZelViz3DViewer>(),
+                                        Open<ZelViz3DViewer>()};
+    Zel3DViewpoint& view = *viewers[0]->GetMain3DViewpoint();
+    for (const int other : {1, 2, 3}) {
+        view.AddRef(); // the window's
+        viewers[other]->AddViewpoint(&view, ZelForegroundPlacement);
+    }
+    std::vector<ZelRef<Listener>> ended;
+    for (const auto& viewer : viewers)
+        ended.push_back(ZelRef<Listener>::Take(new Listener(*viewer, ZelVizViewer::VIEWER_END_VIEWPOINT_ANIMATION())));
+    viewers[0]->AnimateViewpoint({0, 0, 0}, {30, 10, 0}, {0, 40, 10});
+    EXPECT_TRUE(desktop.RunUntil([&] { return !view.IsAnimated(); }));
+    for (const auto& listener : ended) EXPECT_EQ(listener->count, 1);
+
+    const list<ZelRep>& scene = *view.GetMainBag()->GetChildren();
+    EXPECT_EQ(scene.Count(), 1);
+    viewers[1]->UpdateLights(&view);
+    viewers[1] = {};
+    EXPECT_EQ(scene.Count(), 1) << "the first one's light is there, and nobody adds his own";
+    viewers[0]->RemoveViewpoint(&view); // its light stays there
+    view.Release();
+    for (const int closed : {0, 2}) {
+        viewers[closed] = {};
+        EXPECT_EQ(scene.Count(), 1) << "there is still light";
+    }
+}
+
+// A ruler keeps its scale in a window of another size, for which a flight arrives early.
+TEST_F(ViewerMotion, MayGetAnotherRulerWhenItArrives)
+{
+    const auto viewer = Open<ZelViz3DViewer>();
+    Zel3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    view.SetProjectionType(ZelParallel);
+    const list<ZelRep>& scene = *view.GetMainBag()->GetChildren();
+    const int before = scene.Count();
+    viewer->ActivateScalePlane(1, 1, 60, 40, 1, 10, 10);
+    int arrivals = 0;
+    const ZelSubscription exchange = ZelSubscribe(
+        viewer.Get(), viewer.Get(), ZelVizViewer::VIEWER_END_VIEWPOINT_ANIMATION(),
+        [&](const char*, void*, ZelNotification*, void*, ZelCallback) {
+            ++arrivals;
+            viewer->ActivateScalePlane(1, 2, 60, 40, 1, 10, 10);
+        },
+        nullptr);
+    viewer->AnimateViewpoint({0, 0, 0}, {30, 10, 0}, {0, 40, 10});
+    viewer->Resize(220, 120);
+    EXPECT_EQ(arrivals, 1);
+    EXPECT_EQ(scene.Count(), before + 1);
 }
 
 TEST_F(ViewerMotion, GoesForwardsFromTheBeginning)
@@ -464,6 +517,43 @@ TEST_F(ViewerMotion, FramesADrawingAgainWithoutAnotherPageInTheHistory)
         }
 }
 
+TEST_F(ViewerMotion, MarksAPartInTheWindowWhereTheUserWorks)
+{
+    const auto viewer = Open<ZelViz2DWebViewer>(), other = Open<ZelViz2DWebViewer>();
+    Zel2DViewpoint& view = *viewer->GetMain2DViewpoint();
+    view.AddRef(); // the other window's
+    other->AddViewpoint(&view, ZelForegroundPlacement);
+    const auto pictures =
+        ZelRef<Listener>::Take(new Listener(*viewer->GetSupport(), ZelGraphicWindow::GRAPHICWINDOW_SWAP()));
+    User user(desktop, *viewer);
+    user.Hold(ShiftMask);
+    user.MoveTo(50, 50);
+    user.Press(2);
+    user.MoveTo(60, 60);
+    const int before = pictures->count;
+    user.MoveTo(70, 80);
+    EXPECT_GT(pictures->count, before);
+    user.Release(2);
+    other->RemoveViewpoint(&view);
+    view.Release();
+}
+
+TEST_F(ViewerMotion, KeepsTheViewOfTheDrawingInUseAsACamera)
+{
+    const auto viewer = Open<ZelViz2DViewer>();
+    ZelSetViewpointAnimationMode(0);
+    Zel2DViewpoint& other = *new Zel2DViewpoint({1000, 7}, 3);
+    viewer->AddViewpoint(&other, ZelForegroundPlacement);
+    viewer->SetMainViewpoint(&other);
+    ZelVizCamera* captured = nullptr;
+    ASSERT_EQ(ZelVizCreateCameraFromViewer(viewer.Get(), captured), S_OK);
+    const auto camera = ZelRef<ZelVizCamera>::Take(captured);
+    other.SetOrigin({1100, 70});
+    EXPECT_EQ(ZelVizApplyCameraToViewer(viewer.Get(), camera.Get()), S_OK);
+    EXPECT_EQ(other.GetOrigin().x, 1000);
+    EXPECT_EQ(other.GetZoom(), 3);
+}
+
 // An application may move several at once.
 TEST_F(ViewerMotion, LeadsBackToWhereTheDrawingInUseWas)
 {
@@ -730,17 +820,55 @@ TEST_F(ViewerMotion, DoesWhatWasChosenForOneDrag)
     viewer->SetViewpointManipulation(ZelViz2DWebViewer::Zoom);
     viewer->SetViewpointManipulation(ZelViz2DWebViewer::Pan); // in its place
     const float zoom = view.GetZoom();
-    for (const int drag : {0, 1}) {
+    Zel2DViewpoint& other = *new Zel2DViewpoint;
+    viewer->AddViewpoint(&other, ZelForegroundPlacement);
+    for (const int drag : {0, 1, 2}) {
+        if (drag == 2) { // chosen for a view that isn't in use any more
+            viewer->SetViewpointManipulation(ZelViz2DWebViewer::Pan);
+            viewer->SetMainViewpoint(&other);
+        }
         const ZelMathPoint2Df before = view.GetOrigin();
         user.MoveTo(50, 51);
         user.Press(1);
         user.MoveTo(70, 51);
         user.MoveTo(90, 51);
         user.Release(1);
-        EXPECT_EQ(view.GetOrigin() == before, drag == 1);
+        EXPECT_EQ(view.GetOrigin() == before, drag > 0);
         EXPECT_EQ(ended->count, 1);
     }
     EXPECT_EQ(view.GetZoom(), zoom);
+
+    auto* const own =
+        new Zel2DIndicator(viewer.Get(), "Own", other, Zel2DIndicator::Translation, Zel2DIndicator::Translation);
+    viewer->SetViewpointManipulation(ZelViz2DWebViewer::Pan);
+    viewer->SetIndicator(own, ZelForegroundPlacement); // in its place
+    viewer->SetViewpointManipulation(ZelViz2DWebViewer::Zoom);
+    viewer->SetViewpointManipulation(ZelViz2DWebViewer::NoManipulation);
+    EXPECT_EQ(viewer->SetIndicator(nullptr, ZelForegroundPlacement), own);
+    own->Destroy();
+}
+
+// Whoever hears that a drag is over may close the window.
+TEST_F(ViewerMotion, MayEndWithItsViewerWhenItIsCutShort)
+{
+    const auto check = [&](auto viewer, const char* ended, const auto& choose, const auto& cut) {
+        User user(desktop, *viewer);
+        choose(*viewer);
+        user.MoveTo(50, 50);
+        user.Press(1);
+        user.MoveTo(70, 50);
+        const ZelSubscription close = ZelSubscribe(
+            viewer.Get(), viewer.Get(), ended,
+            [&](const char*, void*, ZelNotification*, void*, ZelCallback) { viewer = {}; }, nullptr);
+        cut(*viewer);
+        EXPECT_FALSE(viewer);
+    };
+    const auto takeClicks = [](ZelVizViewer& viewer) { viewer.SetForegroundIndicator(nullptr); };
+    const auto pan = [](ZelViz2DWebViewer& viewer) { viewer.SetViewpointManipulation(ZelViz2DWebViewer::Pan); };
+    const auto pan3D = [](ZelViz3DViewer& viewer) { viewer.StartViewpointManipulation(ZelPanViewpoint); };
+    check(Open<ZelViz2DWebViewer>(), ZelViz2DWebViewer::NAVIGATION_VIEWPOINT_ACTION_ENDED(), pan, takeClicks);
+    check(Open<ZelViz2DWebViewer>(), ZelViz2DWebViewer::NAVIGATION_VIEWPOINT_ACTION_ENDED(), pan, pan);
+    check(Open<ZelViz3DViewer>(), ZelViz3DViewer::NAVIGATION_VIEWPOINT_ACTION_ENDED(), pan3D, takeClicks);
 }
 
 TEST_F(ViewerMotion, KeepsThe3DViewOverThePlaneOfTheDrawing)
@@ -749,17 +877,28 @@ TEST_F(ViewerMotion, KeepsThe3DViewOverThePlaneOfTheDrawing)
     viewer->SetPlane(ZelMathPlane(ZelMathPoint(0, 0, 7), ZelMathVector(0, 1, 0), ZelMathVector(0, 0, 1)));
     viewer->SetPlane(ZelMathPlane(ZelMathPoint(1, 0, 0), ZelMathVector(0, 1, 0), ZelMathVector(0, 0, 1)));
     viewer->ReframeOn(-3, 5, 2, 6);
-    // A point of the drawing and its place on the plane stand at the same pixel, also in a window of another size.
-    for (const auto& [width, height] : {std::pair(300.f, 200.f), std::pair(400.f, 150.f)}) {
+    // A point of the drawing and its place on the plane stand at the same pixel, also in a window of another size and
+    // in a part of it.
+    const struct {
+        float width, height;
+        ZelViewpointZoomType zoom;
+        ZelViewpoint::Rectangle part;
+    } windows[] = {{300, 200, ZelZoomMillimetres, {}},
+                   {400, 150, ZelZoomMillimetres, {}},
+                   {400, 150, ZelZoomHalfHeight, {50, 20, 200, 60}}};
+    for (const auto& [width, height, zoom, part] : windows) {
         static_cast<ZelGraphicWindow*>(viewer->GetSupport())->ResizeWindow(width, height);
+        viewer->GetMain3DViewpoint()->SetStretchRectangle(part);
+        viewer->GetMain2DViewpoint()->SetStretchRectangle(part);
+        viewer->GetMain2DViewpoint()->SetZoomType(zoom);
         const zel::Screen s = viewer->GetSupport()->GetScreen();
         for (const ZelMathPoint2Df& point : {ZelMathPoint2Df(-3, 2), ZelMathPoint2Df(1, 4), ZelMathPoint2Df(5, 3)}) {
             ZelMathPoint2Df pixel;
             viewer->GetMain3DViewpoint()->ComputePixelFromModel({1, point.x, point.y}, pixel, s.width, s.height,
                                                                 s.density, s.aspect);
             const ZelMathPoint2Df drawn = viewer->GetPixelCoordinates(point);
-            EXPECT_NEAR(pixel.x, drawn.x, 0.1) << width;
-            EXPECT_NEAR(pixel.y, drawn.y, 0.1) << width;
+            EXPECT_NEAR(pixel.x, drawn.x, 0.1) << width << " " << part.width;
+            EXPECT_NEAR(pixel.y, drawn.y, 0.1) << width << " " << part.width;
         }
     }
     EXPECT_EQ(ZelGetWebViewerByName("Viewer"), viewer.Get());

@@ -15,6 +15,7 @@
 #include "kernel/interaction/ZelManipulator.h"
 #include "kernel/interaction/ZelMouseDevice.h"
 #include "kernel/navigation/Zel2DViewpointEditor.h"
+#include "kernel/navigation/Zel3DViewpointRep.h"
 #include "kernel/primitives/Zel3DBoundingGP.h"
 #include "kernel/render/ZelVizDisplayContext.h"
 #include "kernel/reps/Zel3DBagRep.h"
@@ -1129,6 +1130,18 @@ TEST_F(Overlays, FollowWhateverTheViewAndTheWindowDo)
     const Picture told = Grab();
     viewer->RefreshCurrentScaleTextRep();
     EXPECT_EQ(Compare(*told, *Grab()), Extent()) << "the text tells the new one";
+
+    const auto measureText = [&] {
+        const Picture with = Grab();
+        viewer->SetCurrentScaleDisplay(0);
+        const Extent text = Compare(*with, *Grab());
+        viewer->SetCurrentScaleDisplay(1);
+        return text.right - text.left;
+    };
+    const int whole = measureText();
+    main.SetStretchRectangle({20, 10, Width / 2, Height / 2});
+    EXPECT_EQ(measureText(), whole) << "the ruler keeps the scale, which reads the same in a part of the window";
+    main.SetStretchRectangle({});
     viewer->ActivateScalePlane(0, 0, 0, 0, 0, 0, 0);
 
     // Whoever asks before there is a window gets it with the window.
@@ -1145,6 +1158,46 @@ TEST_F(Overlays, FollowWhateverTheViewAndTheWindowDo)
         EXPECT_EQ(early->GetSupport()->GetViewpoints().Count(), without + on);
     }
     ZelSetDisplayCurrentScale(0);
+}
+
+TEST_F(Overlays, HaveTheRulerInTheMainView)
+{
+    Zel3DViewpoint &first = *viewer->GetMain3DViewpoint(), &second = *new Zel3DViewpoint;
+    viewer->AddViewpoint(&second, ZelForegroundPlacement);
+    const auto count = [](Zel3DViewpoint& view) { return view.GetMainBag()->GetChildren()->Count(); };
+    const int before = count(first);
+    viewer->SetCurrentScaleDisplay(1);
+    viewer->ActivateScalePlane(1, 1, 60, 40, 1, 10, 10);
+    EXPECT_EQ(count(first), before + 1);
+    second.SetProjectionType(ZelParallel);
+    viewer->SetMainViewpoint(&second);
+    EXPECT_EQ(count(first), before);
+    EXPECT_EQ(count(second), 1);
+    const Picture told = Grab();
+    viewer->RefreshCurrentScaleTextRep();
+    EXPECT_EQ(Compare(*told, *Grab()), Extent()) << "the text tells the scale that the ruler has given it";
+    viewer->ActivateScalePlane(0, 0, 0, 0, 0, 0, 0);
+    EXPECT_EQ(count(second), 0);
+}
+
+TEST_F(Overlays, ShowTheCameraOfAnotherViewInTheShapeOfItsPicture)
+{
+    Zel3DViewpoint& main = *viewer->GetMain3DViewpoint();
+    main.SetProjectionType(ZelParallel);
+    main.Set({0, 0, 9}, {0, 0, -1}, {0, 1, 0});
+    main.SetZoom(0.5f);
+    const Picture without = Grab();
+    const auto other = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+    other->Set({0, 0, 5}, {0, 0, -1}, {0, 1, 0});
+    other->SetFocus(5);
+    Zel3DViewpointRep symbol(other.Get(), viewer.Get());
+    viewer->AddRep(&symbol);
+    for (const bool hasPart : {false, true}) {
+        if (hasPart) other->SetStretchRectangle({0, 0, Width / 4, Height});
+        const Extent frame = Compare(*without, *Grab());
+        EXPECT_NEAR(float(frame.right - frame.left) / float(frame.top - frame.bottom), hasPart ? 1 / 3. : 4 / 3., 0.03);
+    }
+    viewer->RemoveRep(&symbol);
 }
 
 TEST_F(Overlays, LeaveNothingOfPartsThatGoTogether)
@@ -1178,6 +1231,17 @@ TEST_F(Overlays, LeaveNothingOfPartsThatGoTogether)
     check(areas, &V::AddRepFurtive, &V::RemoveRepsFurtive, &V::End2DRemoveRepsFurtive);
     for (Zel3DRep* const rep : solids) rep->Destroy();
     for (Zel2DRep* const rep : areas) rep->Destroy();
+}
+
+TEST_F(Overlays, LetTemporaryPartsGoAfterAnotherViewHasBecomeTheMainOne)
+{
+    auto* const second = new Zel3DViewpoint;
+    viewer->AddViewpoint(second, ZelForegroundPlacement);
+    Zel3DCuboidRep part({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, 1);
+    viewer->AddRepFurtive(&part);
+    viewer->SetMainViewpoint(second);
+    viewer->RemoveRepFurtive(&part);
+    EXPECT_EQ(part.GetNbParents(), 0);
 }
 
 TEST_F(Overlays, ShowElementsBetweenFrames)
