@@ -7,6 +7,7 @@
 #include "kernel/filters/ZelVisFiltersStack.h"
 #include "kernel/filters/ZelVisPublisher.h"
 #include "kernel/render/ZelRepRender.h"
+#include "kernel/reps/RepClimb.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelVizBasePathElementRep.h"
@@ -21,13 +22,6 @@
 using namespace zel;
 
 namespace {
-bool IsBelow(const ZelRep& rep, const ZelRep& parent)
-{
-    for (int i = 0; const ZelRep* const above = rep.GetRepParents(i); ++i)
-        if (above == &parent) return true;
-    return false;
-}
-
 // Whether it belongs to the model, rather than to the viewpoint, its lights or its highlights.
 bool ShowsModel(const ZelRep& rep)
 {
@@ -46,7 +40,7 @@ struct l_ZelVisContextFilter::Path {
     {
         for (size_t i = 0; i < reps.size(); ++i) {
             const ZelRep* const rep = reps[i].GiveRep();
-            if (!rep || (i > 0 && !IsBelow(*rep, *reps[i - 1].GiveRep()))) return false;
+            if (!rep || (i > 0 && !IsChildOf(*rep, *reps[i - 1].GiveRep()))) return false;
         }
         return !reps.empty();
     }
@@ -86,7 +80,7 @@ struct l_ZelVisContextFilter::Node {
         if (!own) return Ended;
         if (father->rep == nullptr) return Valid;
         const ZelRep* const above = father->rep.GiveRep();
-        return above && IsBelow(*own, *above) ? Valid : Elsewhere;
+        return above && IsChildOf(*own, *above) ? Valid : Elsewhere;
     }
     void Publish(ZelVisPublisher& publisher, const Node* father) const
     {

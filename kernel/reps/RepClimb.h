@@ -7,6 +7,13 @@
 #include <unordered_set>
 
 namespace zel {
+inline bool IsChildOf(const ZelRep& rep, const ZelRep& bag) // asks the parents, who are few
+{
+    for (int i = 0; const ZelRep* const parent = rep.GetRepParents(i); ++i)
+        if (parent == &bag) return true;
+    return false;
+}
+
 // Takes a climb from a rep to its roots past each ancestor once, however many ways lead there. It costs nothing until
 // the ways part: reps above each other that have one parent each can't be met twice.
 class RepClimb {

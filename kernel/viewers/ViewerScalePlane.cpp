@@ -16,9 +16,9 @@ ViewerScalePlane::ViewerScalePlane(ZelViz3DViewer& viewer, const Size& size, boo
         m_resized = ZelSubscribe(
             &viewer, window, ZelGraphicWindow::GRAPHICWINDOW_RESIZE(),
             [this](const char*, void*, ZelNotification*, void*, ZelCallback) {
-                const auto shown = ZelRef<ZelViz3DViewer>::Share(&m_viewer);
+                const auto alive = ZelRef<ZelViz3DViewer>::Share(&m_viewer);
                 Update();                            // may end this ruler
-                shown->RefreshCurrentScaleTextRep(); // it may have been told before
+                alive->RefreshCurrentScaleTextRep(); // it may have been told before
             },
             nullptr);
 }

@@ -2,6 +2,7 @@
 #include "kernel/frames/DeferredDestructions.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/render/ZelUpdateActiveLightSourceRender.h"
+#include "kernel/reps/RepClimb.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/ZelRepPath.h"
@@ -10,15 +11,6 @@
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelShortMemory.h"
-
-namespace {
-bool IsIn(const ZelRep* rep, const ZelRep* bag) // parents are few, children may be many
-{
-    for (int i = 0; const ZelRep* parent = rep ? rep->GetRepParents(i) : nullptr; ++i)
-        if (parent == bag) return true;
-    return false;
-}
-}
 
 void ZelVizViewer::AddRep(Zel2DRep* rep) { _2DViewpoint->AddRep(rep); }
 void ZelVizViewer::RemoveRep(Zel2DRep* rep) { _2DViewpoint->RemoveRep(rep); }
@@ -36,12 +28,13 @@ void ZelVizViewer::EndRemoveReps() { _3DViewpoint->EndRemoveReps(); }
 void ZelVizViewer::AddRepFurtive(Zel3DRep* rep) { GetMain3DViewpoint()->AddFurtiveRep(rep); }
 void ZelVizViewer::RemoveRepFurtive(Zel3DRep* rep)
 {
+    if (!rep) return;
     Zel3DViewpoint& main = *GetMain3DViewpoint();
-    if (IsIn(rep, main.GetFurtiveBag())) return main.RemoveFurtiveRep(rep);
+    if (zel::IsChildOf(*rep, *main.GetFurtiveBag())) return main.RemoveFurtiveRep(rep);
     for (int i = 0; const zel::ViewpointEdition* edition = _viewpointEditionList[i]; ++i) {
         if (!edition->viewpoint->Is3D()) continue;
         auto& other = static_cast<Zel3DViewpoint&>(*edition->viewpoint);
-        if (IsIn(rep, other.GetFurtiveBag())) return other.RemoveFurtiveRep(rep);
+        if (zel::IsChildOf(*rep, *other.GetFurtiveBag())) return other.RemoveFurtiveRep(rep);
     }
 }
 void ZelVizViewer::RemoveRepsFurtive(Zel3DRep* rep) { _3DViewpoint->RemoveFurtiveReps(rep); }
@@ -148,9 +141,10 @@ void ZelVizViewer::GetLightSourceReps(const Zel3DLightSourceRep*& first, const Z
 // When this viewer ends: others get light of their own for what would be dark.
 void ZelVizViewer::LeaveLightToOthers()
 {
-    const auto isLitByOthers = [this](const Zel3DBagRep* scene) {
+    if (!_lightSource1) return;
+    const auto isLitByOthers = [this](const Zel3DBagRep& scene) {
         for (int i = 0; const ZelVizViewer* viewer = _viewerClass[i]; ++i)
-            if (viewer != this && IsIn(viewer->_lightSource1, scene)) return true;
+            if (viewer != this && viewer->_lightSource1 && zel::IsChildOf(*viewer->_lightSource1, scene)) return true;
         return false;
     };
     const auto leave = [&] {
@@ -160,8 +154,8 @@ void ZelVizViewer::LeaveLightToOthers()
             for (int j = 0; const zel::ViewpointEdition* edition = other._viewpointEditionList[j]; ++j) {
                 if (!edition->viewpoint->Is3D()) continue;
                 auto& viewpoint = static_cast<Zel3DViewpoint&>(*edition->viewpoint);
-                const Zel3DBagRep* const scene = viewpoint.GetMainBag();
-                if (IsIn(_lightSource1, scene) && !isLitByOthers(scene)) other.UpdateLights(&viewpoint);
+                const Zel3DBagRep& scene = *viewpoint.GetMainBag();
+                if (zel::IsChildOf(*_lightSource1, scene) && !isLitByOthers(scene)) other.UpdateLights(&viewpoint);
             }
         }
         return true;
