@@ -133,13 +133,21 @@ void ZelMouseDevice::ForgetManipulator(const ZelManipulator* manipulator)
     if (m_draggedOver == manipulator) m_draggedOver = nullptr;
 }
 
+void ZelMouseDevice::ForgetViewpoint(const ZelViewpoint& viewpoint)
+{
+    const auto forget = [&](ZelPickPath& path) {
+        if (path.GetViewpoint() == &viewpoint) path.SetViewpoint(nullptr);
+    };
+    forget(m_path);
+    forget(m_pathUnder);
+    for (int i = 0; ZelPickPath* path = m_list.GetPickPathList()[i]; ++i) forget(*path);
+}
+
 void ZelMouseDevice::SetViewpointEditor(ZelViewpointEditor* editor)
 {
     if (editor == _viewpointEditor) return;
-    if (m_state == DragsViewpoint) {
-        ZEL_KEEP_VIEWER
-        EndEditing();
-    }
+    ZEL_KEEP_VIEWER
+    if (m_state == DragsViewpoint) EndEditing();
     _viewpointEditor = editor;
 }
 
@@ -243,11 +251,10 @@ void ZelMouseDevice::PressSelection()
     m_activating = true;
     _vizViewer->Activate(_pointedManip, this);
     m_activating = false;
-    if (m_pressed == Selection) { // else the click has asked the user something, and the release came meanwhile
-        if (_plugedManip) {
-            _vizViewer->BeginManipulate(_plugedManip, this);
-            m_state = DragsManipulator;
-        }
+    // The click may ask the user something, and so may the drag that begins: then the release has come meanwhile.
+    if (m_pressed == Selection && _plugedManip) _vizViewer->BeginManipulate(_plugedManip, this);
+    if (m_pressed == Selection) {
+        if (_plugedManip) m_state = DragsManipulator;
         SetUseState(ZelDeviceUsed);
     }
     _vizViewer->CheckAutomaticBehavior();
@@ -259,7 +266,10 @@ void ZelMouseDevice::BeginEditing()
     m_isBehind = false;
     if (_viewpointEditor) {
         m_state = DragsViewpoint;
-        _viewpointEditor->BeginManipulate(m_event.Get());
+        const auto editor = ZelRef<ZelViewpointEditor>::Share(_viewpointEditor);
+        editor->BeginManipulate(m_event.Get());
+        // The release may have come inside, even before an override has let the base begin.
+        if (m_state != DragsViewpoint) return editor->EndManipulate(nullptr);
     }
     SetUseState(ZelDeviceUsed);
 }

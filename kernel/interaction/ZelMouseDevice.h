@@ -53,6 +53,7 @@ class ZelMouseDevice : public ZelDevice {
     void InitPickPathList() override { m_listPosition = 0; }
     int MoveToNextPickPath() override;
     void ForgetManipulator(const ZelManipulator* manipulator) override;
+    void ForgetViewpoint(const ZelViewpoint& viewpoint); // it has ended
 
     enum ContextMode : int { ContextOpens = 1 }; // anything else closes the menu
     void InterpretContextEvent(ZelCommand*, ZelNotification* notification, void*, int mode);

@@ -35,6 +35,7 @@ void Zel2DViewpointEditor::Activate(ZelNotification* event)
 
 void Zel2DViewpointEditor::SetMode(const Mode mode)
 {
+    const auto alive = ZelRef<ZelCommand>::Share(this);
     if (IsInGesture()) EndManipulate(nullptr); // its actions are about to go
     const Actions pan{PanText,      Cursor::Pan, &Editor::Start, &Editor::MouseTranslate, &Editor::KeyboardTranslate,
                       &Editor::Stop};

@@ -44,6 +44,7 @@ ZelBasic3DViewpointEditor::~ZelBasic3DViewpointEditor() = default;
 
 void ZelBasic3DViewpointEditor::SetMode(const Mode mode)
 {
+    const auto alive = ZelRef<ZelCommand>::Share(this);
     if (IsInGesture()) Zel3DViewpointEditor::EndManipulate(nullptr); // its actions are about to go
     InitActionPointers();
     Install(mode);
@@ -199,7 +200,7 @@ void ZelBasic3DViewpointEditor::StartDirectFly(ZelMouseEvent& event)
 {
     InitializeThrust();
     StartAndDisplayTarget(event);
-    StartAnimation(event);
+    if (IsHeld()) StartAnimation(event);
 }
 
 void ZelBasic3DViewpointEditor::StopDirectFly(ZelMouseEvent& event)
@@ -264,6 +265,7 @@ void ZelBasic3DViewpointEditor::StopZoomArea(ZelMouseEvent& event)
     ZelSetFocus(view, focus / scale);
     view.eye += view.sight * (focus - view.focus);
     view.Orthogonalize();
+    const auto viewer = ZelRef<ZelVizViewer>::Share(_viewer); // who hears that the view rests may take the editor out
     Stop(event);
-    _viewer->AnimateViewpoint(*_viewpoint3D, view);
+    viewer->AnimateViewpoint(*_viewpoint3D, view);
 }

@@ -9,6 +9,7 @@
 
 void ZelBasic3DViewpointEditor::SpaceMove(ZelMathVectorf& translation, ZelMathVectorf& rotation)
 {
+    const auto alive = ZelRef<ZelCommand>::Share(this);
     // Under a lock a motion ends, too: the mouse tells only once that it rests.
     const int locks = GetTransformationsEventsLocks() & (ZelZoomLocked | ZelRotationLocked | ZelTranslationLocked);
     const float rest = float(10 * ZelGetDefaultTolerance().small);

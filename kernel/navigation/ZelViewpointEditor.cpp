@@ -47,6 +47,7 @@ void ZelViewpointEditor::SetViewer(ZelViewer* viewer) { SetVizViewer(ZelVizGetVi
 void ZelViewpointEditor::SetVizViewer(ZelVizViewer* viewer)
 {
     if (viewer == _viewer) return;
+    const auto alive = ZelRef<ZelCommand>::Share(this);
     if (_viewer) LeaveViewer();
     CloseManipulation();
     _viewer = viewer;
@@ -118,9 +119,10 @@ void ZelViewpointEditor::OpenManipulation()
 void ZelViewpointEditor::CloseManipulation()
 {
     if (!std::exchange(m_manipulating, false) || !_viewer) return;
+    const auto viewer = ZelRef<ZelVizViewer>::Share(_viewer); // whoever hears of the end may take the editor out
+    const auto window = ZelRef<ZelGraphicWindow>::Share(viewer->GetSupport());
     ShowText({}); // which told what the drag does
-    const auto window = ZelRef<ZelGraphicWindow>::Share(_viewer->GetSupport());
-    _viewer->GetCallbackManager()->DispatchCallbacks(ZelVizViewer::VIEWER_END_VIEWPOINT_MANIPULATION(), nullptr);
+    viewer->GetCallbackManager()->DispatchCallbacks(ZelVizViewer::VIEWER_END_VIEWPOINT_MANIPULATION(), nullptr);
     if (!window) return;
     window->GetLetter()->StopViewpointManipulation();
     ZelVizViewer::DrawWhatHasWaited();
@@ -140,11 +142,13 @@ void ZelViewpointEditor::BeginManipulate(ZelNotification* n)
     if (!event) return;
     const auto alive = ZelRef<ZelViewpointEditor>::Share(this);
     m_last = *event;
+    m_isHeld = true;
     LetArrive();
     OpenManipulation();
     _actions[EveryGesture].start(*this, *event);
     if (m_state == Idle) BeginGesture(*event);
     m_lastFlags = event->_flags;
+    if (!m_isHeld) EndManipulate(event); // whoever heard of it has ended the drag, which went on beginning
 }
 
 void ZelViewpointEditor::BeginGesture(ZelMouseEvent& event)
@@ -191,6 +195,7 @@ void ZelViewpointEditor::Manipulate(ZelNotification* n)
         Drive(*event);
     else
         ChangeChord(*event);
+    if (!m_isHeld && m_state != Idle) EndManipulate(event); // likewise
 }
 
 void ZelViewpointEditor::Drive(ZelMouseEvent& event)
@@ -297,6 +302,7 @@ void ZelViewpointEditor::Strike(ZelKeyboardEvent& key)
 void ZelViewpointEditor::EndManipulate(ZelNotification* n)
 {
     auto* event = As<ZelMouseEvent>(n);
+    m_isHeld = false;
     if (!event && m_state == Idle && !m_manipulating) return;
     const auto alive = ZelRef<ZelViewpointEditor>::Share(this);
     if (event) m_last = *event;

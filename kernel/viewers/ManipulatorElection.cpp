@@ -171,6 +171,11 @@ void ManipulatorElection::Forget(const ZelManipulator* manipulator)
     if (m_background == manipulator) m_background = Is2D(*m_viewer.GetMainViewpoint()) ? m_current2D : m_current3D;
 }
 
+void ManipulatorElection::ForgetViewpoint(const ZelViewpoint& viewpoint)
+{
+    if (m_currentPath.GetViewpoint() == &viewpoint) m_currentPath.SetViewpoint(nullptr);
+}
+
 void ManipulatorElection::EndIndicators()
 {
     m_default2D = {};

@@ -47,8 +47,9 @@ public:
     ZelIndicator* GetDefaultIndicator(bool for2D) const;
     void ServeBackgroundOf(const ZelViewpoint& viewpoint); // it has become the main one
 
-    void Forget(const ZelManipulator* manipulator); // it ends
-    void EndIndicators();                           // those that were made here; the viewer is about to end
+    void Forget(const ZelManipulator* manipulator);      // it ends
+    void ForgetViewpoint(const ZelViewpoint& viewpoint); // it has ended
+    void EndIndicators();                                // those that were made here; the viewer is about to end
 
 private:
     bool Follows(bool for2D) const;

@@ -195,6 +195,7 @@ void ZelViz2DViewer::LookAtPlane()
     }
 
     Zel3DViewpoint& view = *GetMain3DViewpoint();
+    const auto viewAlive = ZelRef<ZelViewpoint>::Share(&view);
     ZelMathDirection right, up;
     _plane->GetDirections(right, up);
     const Zel3x3Matrix& turn = drawing.GetMatrix(); // of the drawing against the window

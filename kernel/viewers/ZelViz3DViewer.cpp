@@ -91,6 +91,7 @@ void ZelViz3DViewer::SetDefault2DViewpointEditor(Zel2DViewpointEditor* editor)
 {
     Zel2DViewpointEditor* before = std::exchange(_default2DViewpointEditor, editor);
     if (!before || before == editor) return;
+    const auto alive = ZelRef<ZelVizViewer>::Share(this);
     // The old one is in use until somebody takes it out.
     if (GetMouseDevice()->GetViewpointEditor() == before) GetMouseDevice()->SetViewpointEditor(nullptr);
     for (int i = 0; ViewpointEdition* edition = (*GetViewpointEditionList())[i]; ++i)
@@ -367,6 +368,7 @@ void ZelViz3DViewer::RefreshCurrentScaleTextRep()
 void ZelViz3DViewer::ActivateScalePlane(const int on, const float scale, const float width, const float height,
                                         const int inScene, const float widthStep, const float heightStep)
 {
+    const auto alive = ZelRef<ZelVizViewer>::Share(this); // the ruler may end a flight
     _scalePlane = nullptr;
     if (on) {
         const ViewerScalePlane::Size size{scale, width, height, widthStep, heightStep};

@@ -177,13 +177,15 @@ HRESULT ZelVizCreateCameraFromViewer(ZelVizViewer* viewer, ZelVizCamera*& camera
 HRESULT ZelVizApplyCameraToViewpoint(ZelViewpoint* viewpoint, ZelVizCamera* camera, unsigned char reframe)
 {
     if (!viewpoint || !camera) return E_FAIL;
+    const auto alive = ZelRef<ZelViewpoint>::Share(viewpoint); // it may arrive from a flight, which listeners hear of
     if (Zel2DViewpoint* const drawing = As2D(viewpoint); drawing && As2D(camera)) {
         Apply(*drawing, *As2D(camera));
         return S_OK;
     }
     Zel3DViewpoint* const view = As3D(viewpoint);
     if (!view || !As3D(camera)) return E_FAIL;
-    const ZelVizViewer* const viewer = reframe && camera->GetReframe() == 1 ? view->GetVizViewer() : nullptr;
+    const auto viewer =
+        ZelRef<ZelVizViewer>::Share(reframe && camera->GetReframe() == 1 ? view->GetVizViewer() : nullptr);
     view->BeginModification();
     Apply(*view, *As3D(camera));
     if (viewer) Reframe(*view, *view, *viewer);

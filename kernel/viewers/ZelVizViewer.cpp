@@ -368,6 +368,14 @@ void ZelVizViewer::DispatchAll(const ZelViewpoint& viewpoint, const char* event)
         if (_viewerClass.Locate(viewers[i]) >= 0 && viewers[i]->Shows(viewpoint)) viewers[i]->Dispatch(event);
 }
 
+void ZelVizViewer::ForgetViewpoint(const ZelViewpoint& viewpoint)
+{
+    for (int i = 0; ZelVizViewer* viewer = _viewerClass[i]; ++i) {
+        if (viewer->_mouseDevice) viewer->_mouseDevice->ForgetViewpoint(viewpoint);
+        if (viewer->_election) viewer->_election->ForgetViewpoint(viewpoint);
+    }
+}
+
 void ZelVizViewer::RemoveViewpoint(ZelViewpoint* viewpoint)
 {
     if (!viewpoint) return;
@@ -497,16 +505,18 @@ ZelViewpointEditor* ZelVizViewer::SetViewpointEditor(ZelViewpointEditor* editor)
 
     const auto event = Make<ZelViewerEvent>(nullptr, nullptr);
     event->SetVizViewer(this);
+    const auto link = before ? before->GetLink() : nullptr; // who hears of the end of a drag may end editors, too
     if (before && before != editor && _mouseDevice->GetViewpointEditor() == before)
         _mouseDevice->SetViewpointEditor(nullptr); // ends its drag
-    if (before) before->EndActivate(event.Get());
+    if (link && *link) before->EndActivate(event.Get());
     if (_mainViewpoint) {
-        ZelViewpointEditor* current = Is2D(_mainViewpoint) ? _2DViewpointEditor : _3DViewpointEditor;
-        for (ZelDevice* device : GetDevices()) device->SetViewpointEditor(current);
+        const auto current =
+            ZelRef<ZelViewpointEditor>::Share(Is2D(_mainViewpoint) ? _2DViewpointEditor : _3DViewpointEditor);
+        for (ZelDevice* device : GetDevices()) device->SetViewpointEditor(current.Get());
         if (current) current->Activate(event.Get());
     }
     DispatchChange(VIEWER_VIEWPOINTEDITOR_SET(), former != std::pair(_2DViewpointEditor, _3DViewpointEditor));
-    return before;
+    return link ? *link : nullptr;
 }
 
 void ZelVizViewer::SetViewpointEditor(ZelViewpoint* viewpoint, ZelViewpointEditor* editor)

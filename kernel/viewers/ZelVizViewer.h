@@ -256,6 +256,7 @@ class ZelVizViewer : public ZelCommand {
     // In each viewer that shows the viewpoint, which itself knows only the last one that took it.
     static void DrawAll(const ZelViewpoint& viewpoint);
     static void DispatchAll(const ZelViewpoint& viewpoint, const char* event);
+    static void ForgetViewpoint(const ZelViewpoint& viewpoint); // it has ended: no path under a pointer names it
 
     // --- Frames ---
     virtual void Draw();            // asks for one

@@ -112,8 +112,8 @@ void ZelVizViewer::Manipulate(ZelManipulator* manipulator, ZelDevice* device)
 {
     Tell(manipulator, device, NoUpdate, [&](ZelViewerEvent* event) {
         _interactiveState = ZelViewerManipulating;
+        if (_window) _window->GetLetter()->StartManipulation(); // first: the step may ask the user, and end the drag
         manipulator->Manipulate(event, nullptr);
-        if (_window) _window->GetLetter()->StartManipulation();
     });
 }
 
@@ -256,6 +256,7 @@ void ZelVizViewer::CheckAutomaticBehavior()
 
     const auto alive = ZelRef<ZelVizViewer>::Share(this);
     ZelMouseDevice* mouse = _mouseDevice.Get();
+    const auto nextAlive = ZelRef<ZelManipulator>::Share(next); // whoever hears of these steps may release it
     EndManipulate(plugged, mouse);
     mouse->SetPointedManip(next);
     Preactivate(next, mouse);

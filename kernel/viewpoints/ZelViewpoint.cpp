@@ -113,6 +113,7 @@ ZelViewpoint::~ZelViewpoint()
         Dispatch(VIEWPOINT_ANIMATION_STOPED(), &event);
     }
     Dispatch(VIEWPOINT_DESTROYED(), &event);
+    if (m_callbackManager) ZelVizViewer::ForgetViewpoint(*this); // copies for frames were in no viewer
     ResetFilledDisplayLists();
     if (m_displayListToFill) GiveBack(*m_displayListToFill); // of a walk that was broken off
     SetDisplayListPool(nullptr);

@@ -2,12 +2,14 @@
 #include "kernel/interaction/Zel3DIndicator.h"
 #include "kernel/interaction/ZelInputEvents.h"
 #include "kernel/interaction/ZelViewerEvent.h"
+#include "kernel/navigation/Zel2DViewpointEditor.h"
 #include "kernel/navigation/Zel3DViewpointEditor.h"
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/selection/ZelVizSelectionTrapManager.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
+#include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/commands/ZelCleaner.h"
 
@@ -140,6 +142,22 @@ TEST_F(SelectionTraps, LeaveTheViewFreeInWhateverOrderTheyEnd)
     viewer->SetViewpointEditor(former);
     other = {};
     first = {};
+}
+
+TEST_F(SelectionTraps, OutliveTheEditorsThatTheyLock)
+{
+    Zel2DViewpoint& drawing = *viewer->GetMain2DViewpoint();
+    auto flat = ZelRef<Zel2DViewpointEditor>::Take(new Zel2DViewpointEditor("2D", drawing, Zel2DViewpointEditor::Pan));
+    auto solid = ZelRef<Zel3DViewpointEditor>::Take(new Zel3DViewpointEditor("3D", *viewer->GetMain3DViewpoint()));
+    viewer->SetViewpointEditor(&drawing, flat.Get());
+    viewer->SetViewpointEditor(flat.Get());
+    viewer->SetViewpointEditor(solid.Get());
+    const ZelSubscription locked = ZelSubscribe(
+        viewer.Get(), viewer.Get(), ZelVizViewer::VIEWER_TRANSFO_MODE_CHANGED(),
+        [&](const char*, void*, ZelNotification*, void*, ZelCallback) { flat = {}, solid = {}; }, nullptr);
+    const auto trap = ZelRef<Trap>::Take(Make(Trap::Rectangular));
+    Press(*trap, 20, 20);
+    EXPECT_FALSE(solid);
 }
 
 TEST_F(SelectionTraps, AFreeHandWayHasPointsWhereItLeavesThePickWindow)

@@ -1,5 +1,6 @@
 // What a user does in the window of a viewer, and what the reps and the view make of it.
 #include "kernel/interaction/Zel3DIndicator.h"
+#include "kernel/interaction/Zel3DManipulator.h"
 #include "kernel/interaction/ZelIndicator.h"
 #include "kernel/interaction/ZelInputEvents.h"
 #include "kernel/interaction/ZelKeybdEvent.h"
@@ -8,7 +9,8 @@
 #include "kernel/interaction/ZelMouseDevice.h"
 #include "kernel/interaction/ZelViewerEvent.h"
 #include "kernel/interaction/ZelVizHandlers.h"
-#include "kernel/navigation/Zel3DViewpointEditor.h"
+#include "kernel/navigation/Zel2DViewpointEditor.h"
+#include "kernel/navigation/ZelBasic3DViewpointEditor.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/ZelVizBasePathElementRep.h"
@@ -214,6 +216,105 @@ TEST_F(ViewerInput, TellsPartsWhatIsDraggedOverThem)
     EXPECT_EQ(father->Take(), "b.EndPreactivate ");
     viewer = {};
     for (Zel3DRep* part : parts) part->Destroy();
+}
+
+TEST_F(ViewerInput, OutlivesTheViewThatThePointerComesTo)
+{
+    const auto father = ZelRef<Father>::Take(new Father);
+    auto* const view = new Zel3DViewpoint;
+    viewer->AddViewpoint(view, ZelForegroundPlacement);
+    view->SetStretchRectangle({100, 0, 100, 150});
+    Zel3DRep* parts[2];
+    for (Zel3DRep*& part : parts) {
+        const bool isOther = &part == &parts[1];
+        part = new Zel3DCuboidRep({-5, -5, -5}, {10, 0, 0}, {0, 10, 0}, {0, 0, 10}, 1);
+        new Zel3DManipulator(father.Get(), isOther ? "b" : "a", part, Zel3DManipulator::TranslationOnFacingPlane,
+                             Zel3DManipulator::NoMotion);
+        Zel3DViewpoint& camera = isOther ? *view : *viewer->GetMain3DViewpoint();
+        camera.AddRep(part);
+        camera.SetProjectionType(ZelParallel);
+        camera.Set({isOther ? 0.f : 8, 0, 100}, {0, 0, -1}, {0, 1, 0});
+        camera.SetZoom(0.05f);
+    }
+    father->then = [&](ZelVueNotification& step) {
+        if (!step.IsAKindOf(ZelEndPreactivate::MetaObject())) return;
+        viewer->RemoveViewpoint(view);
+        view->Release();
+        father->then = nullptr;
+    };
+    user.MoveTo(70, 75);
+    user.MoveTo(150, 75);
+    EXPECT_EQ(father->Take().substr(0, 32), "a.Preactivate a.EndPreactivate b");
+    EXPECT_FALSE(father->then);
+    EXPECT_EQ(viewer->GetMouseDevice()->GetCurrentEvent()->GetPickPath()->GetViewpoint(), nullptr);
+    viewer = {};
+    for (Zel3DRep* part : parts) {
+        part->GetManipulator()->Destroy();
+        part->Destroy();
+    }
+}
+
+// While a question waits for its answer, the pointer moves, and the button goes up.
+TEST_F(ViewerInput, EndsADragThatAsksTheUserSomething)
+{
+    const auto father = ZelRef<Father>::Take(new Father);
+    auto* const part = new Zel3DCuboidRep({-5, -5, -5}, {10, 0, 0}, {0, 10, 0}, {0, 0, 10}, 1);
+    const auto manipulator = ZelRef<ZelManipulator>::Take(new ZelManipulator(father.Get(), "m", part));
+    viewer->AddRep(part);
+    viewer->Reframe();
+    for (const ZelMetaClass* const asking :
+         {ZelActivate::MetaObject(), ZelBeginManipulate::MetaObject(), ZelManipulate::MetaObject()}) {
+        user.MoveTo(100, 75);
+        father->then = [&](ZelVueNotification& step) {
+            if (!step.IsAKindOf(asking)) return;
+            father->then = nullptr;
+            father->Take();
+            user.MoveTo(120, 75);
+            const bool hasBegun = asking == ZelManipulate::MetaObject();
+            EXPECT_EQ(father->Take(), hasBegun ? "m.Manipulate " : "") << asking->GetName();
+            user.Release(1);
+        };
+        user.Press(1);
+        user.MoveTo(110, 75);
+        EXPECT_FALSE(father->then);
+        EXPECT_EQ(viewer->GetMouseDevice()->GetState(), ZelMouseDevice::Idle) << asking->GetName();
+        EXPECT_FALSE(l_ZelSupport::IsDynamicMode()) << asking->GetName();
+    }
+    viewer = {};
+    part->Destroy();
+}
+
+// One that a click has made takes the drag over, even if it is released before it has.
+TEST_F(ViewerInput, HandsADragOverToWhoeverComesWithTheClick)
+{
+    const auto father = ZelRef<Father>::Take(new Father);
+    auto* const part = new Zel3DCuboidRep({-5, -5, -5}, {10, 0, 0}, {0, 10, 0}, {0, 0, 10}, 1);
+    const auto first = ZelRef<ZelManipulator>::Take(new ZelManipulator(father.Get(), "a", part));
+    viewer->AddRep(part);
+    viewer->Reframe();
+    for (const ZelMetaClass* const releasing :
+         {ZelEndManipulate::MetaObject(), ZelPreactivate::MetaObject(), ZelEndActivate::MetaObject()}) {
+        user.MoveTo(10, 10);
+        user.MoveTo(100, 75);
+        ZelRef<ZelManipulator> next;
+        father->then = [&](ZelVueNotification& step) {
+            if (next && step.IsAKindOf(releasing)) {
+                next = {};
+                father->then = nullptr;
+            } else if (!next && step.IsAKindOf(ZelActivate::MetaObject())) {
+                next = ZelRef<ZelManipulator>::Take(new ZelManipulator(father.Get(), "b", nullptr));
+                viewer->SetManipulatorToActive(next.Get());
+            }
+        };
+        father->Take();
+        user.Press(1);
+        EXPECT_FALSE(father->then) << releasing->GetName();
+        EXPECT_TRUE(father->Take().ends_with("b.BeginManipulate ")) << releasing->GetName();
+        user.Release(1);
+        EXPECT_EQ(viewer->GetMouseDevice()->GetState(), ZelMouseDevice::Idle) << releasing->GetName();
+    }
+    viewer = {};
+    part->Destroy();
 }
 
 // Some act on clicks by themselves, without the base's Activate.
@@ -788,6 +889,184 @@ TEST_F(Navigation, DoesWhatWasChosenFromAMenuWithTheNextDrag)
     drag();
     viewer = {};
     ZelCleaner::Flush();
+}
+
+TEST_F(Navigation, ZoomsIntoAreasWhoeverHearsThatTheViewRests)
+{
+    const float focus = Camera().GetFocus();
+    viewer->StartViewpointManipulation(ZelZoomIntoArea);
+    const ZelSubscription rests = ZelSubscribe(
+        viewer.Get(), &Camera(), ZelViewpoint::VIEWPOINT_ANIMATION_STOPED(),
+        [&](const char*, void*, ZelNotification*, void*, ZelCallback) { viewer->StopViewpointManipulation(); },
+        nullptr);
+    user.MoveTo(100, 75);
+    user.Press(1);
+    user.MoveTo(130, 65);
+    user.Release(1);
+    viewer->AbortAllAnimations(1);
+    EXPECT_NEAR(Camera().GetFocus() / focus, 0.15, 1e-3);
+}
+
+TEST_F(Navigation, EndsWellWhateverTextItIsCalledOffWith)
+{
+    struct : ZelVizStatusBarHandler {
+        void ShowTemporaryText(ZelUnicodeString) override
+        {
+            if (--textsToGo == 0) (*viewer)->StopViewpointManipulation();
+        }
+        ZelRef<ZelViz3DViewer>* viewer;
+        int textsToGo = 0;
+    } bar;
+    bar.viewer = &viewer;
+    viewer->SetStatusBarHandler(&bar);
+    for (int texts = 1; bar.textsToGo <= 0; ++texts) {
+        viewer->StartViewpointManipulation(ZelPanViewpoint);
+        bar.textsToGo = texts;
+        user.MoveTo(100, 75);
+        user.Press(1);
+        user.MoveTo(130, 65);
+        user.Release(1);
+        EXPECT_EQ(viewer->GetManipulatedViewpointEditor(), nullptr) << texts;
+        EXPECT_FALSE(l_ZelSupport::IsDynamicMode()) << texts;
+    }
+    viewer->SetStatusBarHandler(nullptr);
+}
+
+// Listeners may let events through, or ask something: the button goes up before the drag has really begun.
+TEST_F(Navigation, EndsDragsWhoseButtonGoesUpWhileTheyBegin)
+{
+    user.m_waits = false; // for a view that would fly on
+    unsigned int held = 0;
+    const auto letGo = [&](const char*, void*, ZelNotification*, void*, ZelCallback) {
+        if (held) user.Release(std::exchange(held, 0));
+    };
+    const auto drag = [&](unsigned int button, unsigned int chord) {
+        user.MoveTo(100, 75);
+        if (chord) user.Press(button);
+        held = button;
+        user.Press(chord ? chord : button);
+        user.MoveTo(120, 85);
+        user.MoveTo(130, 65);
+        EXPECT_EQ(held, 0u);
+        EXPECT_FALSE(Camera().IsAnimated());
+        EXPECT_FALSE(l_ZelSupport::IsDynamicMode());
+        EXPECT_EQ(CountMarkers(), 0);
+        if (chord) user.Release(chord);
+    };
+    const std::pair<ZelBaseUnknown*, const char*> events[] = {
+        {viewer.Get(), ZelVizViewer::VIEWER_BEGIN_VIEWPOINT_MANIPULATION()},
+        {&Camera(), ZelViewpoint::VIEWPOINT_ANIMATION_STARTED()}};
+    for (const auto& [sender, event] : events) {
+        const ZelSubscription begins = ZelSubscribe(viewer.Get(), sender, event, letGo, nullptr);
+        for (int style : {ZelViz3DViewer::TurnAround, ZelViz3DViewer::Fly}) {
+            SCOPED_TRACE(testing::Message() << event << " " << style);
+            viewer->SetNavigationStyle(style);
+            drag(2, 0);
+            if (sender == &Camera()) drag(2, 1);
+        }
+        for (int type = ZelExamineViewpoint; type <= ZelWalkViewpoint; ++type) {
+            if (type == ZelDefineViewpoint) continue; // the view stays until its end
+            SCOPED_TRACE(testing::Message() << event << " from the menu: " << type);
+            viewer->StartViewpointManipulation(ViewpointManipulationType(type));
+            drag(1, 0);
+            viewer->StopViewpointManipulation();
+        }
+    }
+}
+
+TEST_F(Navigation, EndsADragOfAnEditorThatAsksTheUserFirst)
+{
+    struct Asking : ZelBasic3DViewpointEditor {
+        Asking(Zel3DViewpoint& viewpoint, User& u) : ZelBasic3DViewpointEditor("Asking", viewpoint, Pan), user(u) {}
+        void BeginManipulate(ZelNotification* event) override
+        {
+            user.Release(2);
+            ZelBasic3DViewpointEditor::BeginManipulate(event);
+        }
+        User& user;
+    };
+    const auto editor = ZelRef<Asking>::Take(new Asking(Camera(), user));
+    viewer->SetViewpointEditor(editor.Get());
+    user.MoveTo(100, 75);
+    user.Press(2);
+    EXPECT_FALSE(Camera().IsAnimated());
+    EXPECT_FALSE(l_ZelSupport::IsDynamicMode());
+}
+
+// Another editor ends the drag of the one before, and who hears of that may end either one.
+TEST_F(Navigation, ChangesEditorsWhicheverEndsMeanwhile)
+{
+    using Editor = ZelBasic3DViewpointEditor;
+    ZelRef<ZelViewpointEditor> before, next;
+    for (ZelRef<ZelViewpointEditor>* const ending : {&before, &next}) {
+        for (auto* const editor : {&before, &next})
+            *editor = ZelRef<ZelViewpointEditor>::Take(new Editor("Own", Camera(), Editor::Pan));
+        viewer->SetViewpointEditor(before.Get());
+        user.MoveTo(100, 75);
+        user.Press(2);
+        user.MoveTo(120, 85);
+        const ZelSubscription ends = ZelSubscribe(
+            viewer.Get(), viewer.Get(), ZelVizViewer::VIEWER_END_VIEWPOINT_MANIPULATION(),
+            [&](const char*, void*, ZelNotification*, void*, ZelCallback) { *ending = {}; }, nullptr);
+        const ZelViewpointEditor* const answer = viewer->SetViewpointEditor(next.Get());
+        EXPECT_EQ(answer, before.Get());
+        EXPECT_EQ(viewer->GetMouseDevice()->GetViewpointEditor(), next.Get());
+        user.Release(2);
+    }
+
+    next = ZelRef<ZelViewpointEditor>::Take(new Editor("Own", Camera(), Editor::Pan));
+    viewer->SetViewpointEditor(next.Get());
+    viewer->SetMainViewpoint(viewer->GetMain2DViewpoint());
+    user.Press(2);
+    user.MoveTo(100, 75);
+    const ZelSubscription ends = ZelSubscribe(
+        viewer.Get(), viewer.Get(), ZelVizViewer::VIEWER_END_VIEWPOINT_MANIPULATION(),
+        [&](const char*, void*, ZelNotification*, void*, ZelCallback) { next = {}; }, nullptr);
+    viewer->RestoreLastMainViewpoint();
+    EXPECT_FALSE(next);
+    EXPECT_EQ(viewer->GetMouseDevice()->GetViewpointEditor(), nullptr);
+}
+
+TEST_F(Navigation, LosesItsEditorToWhoeverHearsThatTheViewRests)
+{
+    using Solid = ZelBasic3DViewpointEditor;
+    using Flat = Zel2DViewpointEditor;
+    ZelRef<ZelViewpointEditor> editor;
+    const auto end = [&](const char*, void*, ZelNotification*, void*, ZelCallback) { editor = {}; };
+    const ZelSubscription rests[] = {
+        ZelSubscribe(viewer.Get(), &Camera(), ZelViewpoint::VIEWPOINT_ANIMATION_STOPED(), end, nullptr),
+        ZelSubscribe(viewer.Get(), viewer.Get(), ZelVizViewer::VIEWER_END_VIEWPOINT_MANIPULATION(), end, nullptr)};
+    const auto use = [&](auto* own) {
+        editor = ZelRef<ZelViewpointEditor>::Take(own);
+        viewer->SetViewpointEditor(own);
+        user.MoveTo(100, 75);
+        return own;
+    };
+    const auto drag = [&](auto* own) {
+        use(own);
+        user.Press(2);
+        user.MoveTo(120, 85);
+        return own;
+    };
+    drag(new Solid("Own", Camera(), Solid::Pan))->SetMode(Solid::Zoom);
+    EXPECT_FALSE(editor);
+    user.Release(2);
+    drag(new Solid("Own", Camera(), Solid::Pan))->SetVizViewer(nullptr);
+    EXPECT_FALSE(editor);
+    user.Release(2);
+
+    user.m_waits = false; // it flies on
+    auto* const flying = use(new Solid("Own", Camera(), Solid::Fly));
+    ZelMathVectorf way(0, 0, 1), turn;
+    flying->SpaceMove(way, turn);
+    way = {};
+    flying->SpaceMove(way, turn);
+    EXPECT_FALSE(editor);
+
+    Zel2DViewpoint& drawing = *viewer->GetMain2DViewpoint();
+    viewer->SetMainViewpoint(&drawing);
+    drag(new Flat("Own", drawing, Flat::Pan))->SetMode(Flat::Zoom);
+    EXPECT_FALSE(editor);
 }
 
 // What was chosen from the menu, and not done, leaves no trace when a command takes the clicks, or another view.

@@ -5,6 +5,7 @@
 #include "kernel/frames/ZelVizDuration.h"
 #include "kernel/interaction/Zel2DIndicator.h"
 #include "kernel/interaction/ZelKeybdEvent.h"
+#include "kernel/interaction/ZelMouseDevice.h"
 #include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelGraphicWindow.h"
@@ -848,7 +849,7 @@ TEST_F(ViewerMotion, DoesWhatWasChosenForOneDrag)
     own->Destroy();
 }
 
-// Whoever hears that a drag is over may close the window.
+// Whoever hears that a drag is over, or a flight, may close the window.
 TEST_F(ViewerMotion, MayEndWithItsViewerWhenItIsCutShort)
 {
     const auto check = [&](auto viewer, const char* ended, const auto& choose, const auto& cut) {
@@ -869,6 +870,64 @@ TEST_F(ViewerMotion, MayEndWithItsViewerWhenItIsCutShort)
     check(Open<ZelViz2DWebViewer>(), ZelViz2DWebViewer::NAVIGATION_VIEWPOINT_ACTION_ENDED(), pan, takeClicks);
     check(Open<ZelViz2DWebViewer>(), ZelViz2DWebViewer::NAVIGATION_VIEWPOINT_ACTION_ENDED(), pan, pan);
     check(Open<ZelViz3DViewer>(), ZelViz3DViewer::NAVIGATION_VIEWPOINT_ACTION_ENDED(), pan3D, takeClicks);
+    const auto measure = [](ZelViz3DViewer& viewer) { // the ruler ends a flight
+        viewer.GetMain3DViewpoint()->SetProjectionType(ZelParallel);
+        viewer.AnimateViewpoint({0, 0, 0}, {30, 10, 0}, {0, 40, 10});
+        viewer.ActivateScalePlane(1, 1, 100, 100, 0, 10, 10);
+    };
+    check(Open<ZelViz3DViewer>(), ZelVizViewer::VIEWER_END_VIEWPOINT_ANIMATION(), pan3D, measure);
+    unsigned char reframes = 0;
+    const auto frame = [&](ZelViz3DViewer& viewer) { // so does a camera
+        viewer.AnimateViewpoint({0, 0, 0}, {30, 10, 0}, {0, 40, 10});
+        ZelVizCamera* camera = nullptr;
+        ZelVizCreateCameraFromViewer(&viewer, camera);
+        const auto kept = ZelRef<ZelVizCamera>::Take(camera);
+        camera->SetReframe(1);
+        ZelVizApplyCameraToViewpoint(viewer.GetMain3DViewpoint(), camera, reframes);
+    };
+    for (reframes = 0; reframes < 2; ++reframes)
+        check(Open<ZelViz3DViewer>(), ZelVizViewer::VIEWER_END_VIEWPOINT_ANIMATION(), pan3D, frame);
+}
+
+TEST_F(ViewerMotion, MayEndWithItsViewerWhenItsEditorIsTakenOut)
+{
+    using Viewer = ZelViz3DWebViewer;
+    const std::function<void(Viewer&)> ways[] = {
+        [](Viewer& viewer) { viewer.GetMouseDevice()->SetViewpointEditor(nullptr); },
+        [](Viewer& viewer) { viewer.SetDefault2DViewpointEditor(nullptr); }};
+    for (const auto& takeOut : ways) {
+        auto viewer = Open<Viewer>();
+        viewer->SetMainViewpoint(viewer->GetMain2DViewpoint());
+        User user(desktop, *viewer);
+        user.MoveTo(50, 50);
+        user.Press(2);
+        user.MoveTo(70, 50);
+        const ZelSubscription close = ZelSubscribe(
+            viewer.Get(), viewer.Get(), ZelVizViewer::VIEWER_END_VIEWPOINT_MANIPULATION(),
+            [&](const char*, void*, ZelNotification*, void*, ZelCallback) { viewer = {}; }, nullptr);
+        takeOut(*viewer);
+        EXPECT_FALSE(viewer);
+    }
+}
+
+TEST_F(ViewerMotion, LosesTheViewThatItLaysOverAPlane)
+{
+    const auto viewer = Open<ZelViz2DWebViewer>();
+    auto* const view = new Zel3DViewpoint;
+    viewer->AddViewpoint(view, ZelForegroundPlacement);
+    viewer->SetMainViewpoint(view);
+    viewer->AnimateViewpoint({0, 0, 0}, {30, 10, 0}, {0, 40, 10});
+    bool isThere = true;
+    const ZelSubscription arrived = ZelSubscribe(
+        viewer.Get(), viewer.Get(), ZelVizViewer::VIEWER_END_VIEWPOINT_ANIMATION(),
+        [&](const char*, void*, ZelNotification*, void*, ZelCallback) {
+            if (!std::exchange(isThere, false)) return;
+            viewer->RemoveViewpoint(view);
+            view->Release();
+        },
+        nullptr);
+    viewer->SetPlane(ZelMathPlane());
+    EXPECT_FALSE(isThere);
 }
 
 TEST_F(ViewerMotion, KeepsThe3DViewOverThePlaneOfTheDrawing)
