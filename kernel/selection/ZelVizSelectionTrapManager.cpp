@@ -201,9 +201,9 @@ void ZelVizSelectionTrapManager::Clamp(ZelMathPoint2Df& pixel, const ZelViewpoin
 void ZelVizSelectionTrapManager::LockEditors(int locks2D, int locks3D)
 {
     if (!m_viewer) return;
-    using Editor = ZelRef<ZelViewpointEditor>; // who hears of the first lock may end both
-    for (const auto& [editor, locks] : {std::pair(Editor::Share(m_viewer->Get2DViewpointEditor()), locks2D),
-                                        std::pair(Editor::Share(m_viewer->Get3DViewpointEditor()), locks3D)}) {
+    const auto last = ZelRef<ZelViewpointEditor>::Share(m_viewer->Get3DViewpointEditor()); // the first lock may end it
+    for (const auto& [editor, locks] :
+         {std::pair(m_viewer->Get2DViewpointEditor(), locks2D), std::pair(last.Get(), locks3D)}) {
         if (!editor || std::ranges::find(m_locked, editor->GetLink()) != m_locked.end()) continue;
         m_locked.push_back(editor->GetLink());
         editor->LockFor(this, locks);

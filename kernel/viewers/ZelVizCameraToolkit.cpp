@@ -184,10 +184,9 @@ HRESULT ZelVizApplyCameraToViewpoint(ZelViewpoint* viewpoint, ZelVizCamera* came
     }
     Zel3DViewpoint* const view = As3D(viewpoint);
     if (!view || !As3D(camera)) return E_FAIL;
-    const auto viewer =
-        ZelRef<ZelVizViewer>::Share(reframe && camera->GetReframe() == 1 ? view->GetVizViewer() : nullptr);
     view->BeginModification();
     Apply(*view, *As3D(camera));
+    const ZelVizViewer* const viewer = reframe && camera->GetReframe() == 1 ? view->GetVizViewer() : nullptr;
     if (viewer) Reframe(*view, *view, *viewer);
     view->EndModification(1);
     return S_OK;

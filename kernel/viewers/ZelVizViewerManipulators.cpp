@@ -112,8 +112,10 @@ void ZelVizViewer::Manipulate(ZelManipulator* manipulator, ZelDevice* device)
 {
     Tell(manipulator, device, NoUpdate, [&](ZelViewerEvent* event) {
         _interactiveState = ZelViewerManipulating;
-        if (_window) _window->GetLetter()->StartManipulation(); // first: the step may ask the user, and end the drag
         manipulator->Manipulate(event, nullptr);
+        // The step may have asked the user something, and the button has gone up meanwhile.
+        const bool goesOn = _interactiveState == ZelViewerManipulating || _mouseDevice->IsButtonHeld();
+        if (_window && goesOn) _window->GetLetter()->StartManipulation();
     });
 }
 

@@ -238,8 +238,13 @@ TEST_F(ViewerInput, OutlivesTheViewThatThePointerComesTo)
     }
     father->then = [&](ZelVueNotification& step) {
         if (!step.IsAKindOf(ZelEndPreactivate::MetaObject())) return;
+        step.InitElementList();
+        step.MoveToNextElement();
         viewer->RemoveViewpoint(view);
         view->Release();
+        do {
+            EXPECT_EQ(step.GetPickPath()->GetViewpoint(), nullptr);
+        } while (step.MoveToNextElement());
         father->then = nullptr;
     };
     user.MoveTo(70, 75);
@@ -247,6 +252,7 @@ TEST_F(ViewerInput, OutlivesTheViewThatThePointerComesTo)
     EXPECT_EQ(father->Take().substr(0, 32), "a.Preactivate a.EndPreactivate b");
     EXPECT_FALSE(father->then);
     EXPECT_EQ(viewer->GetMouseDevice()->GetCurrentEvent()->GetPickPath()->GetViewpoint(), nullptr);
+    EXPECT_EQ(viewer->GetCurrentPath()->GetViewpoint(), nullptr);
     viewer = {};
     for (Zel3DRep* part : parts) {
         part->GetManipulator()->Destroy();
@@ -267,6 +273,7 @@ TEST_F(ViewerInput, EndsADragThatAsksTheUserSomething)
         user.MoveTo(100, 75);
         father->then = [&](ZelVueNotification& step) {
             if (!step.IsAKindOf(asking)) return;
+            EXPECT_FALSE(l_ZelSupport::IsDynamicMode()) << "a picture that is taken as the drag begins is a fine one";
             father->then = nullptr;
             father->Take();
             user.MoveTo(120, 75);
