@@ -146,7 +146,7 @@ void ZelViewpointEditor::BeginManipulate(ZelNotification* n)
     LetArrive();
     OpenManipulation();
     _actions[EveryGesture].start(*this, *event);
-    if (m_state == Idle) BeginGesture(*event);
+    if (m_isHeld && m_state == Idle) BeginGesture(*event);
     m_lastFlags = event->_flags;
     if (!m_isHeld) EndManipulate(event); // whoever heard of it has ended the drag, which went on beginning
 }

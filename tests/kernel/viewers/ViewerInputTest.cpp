@@ -919,13 +919,16 @@ TEST_F(Navigation, EndsWellWhateverTextItIsCalledOffWith)
     struct : ZelVizStatusBarHandler {
         void ShowTemporaryText(ZelUnicodeString) override
         {
-            if (--textsToGo == 0) (*viewer)->StopViewpointManipulation();
+            if (--textsToGo != 0) return;
+            (*viewer)->StopViewpointManipulation();
+            (*viewer)->SetViewpointEditor(nullptr);
         }
         ZelRef<ZelViz3DViewer>* viewer;
         int textsToGo = 0;
     } bar;
     bar.viewer = &viewer;
     viewer->SetStatusBarHandler(&bar);
+    ZelViewpointEditor* const editor = viewer->Get3DViewpointEditor();
     for (int texts = 1; bar.textsToGo <= 0; ++texts) {
         viewer->StartViewpointManipulation(ZelPanViewpoint);
         bar.textsToGo = texts;
@@ -934,6 +937,21 @@ TEST_F(Navigation, EndsWellWhateverTextItIsCalledOffWith)
         user.MoveTo(130, 65);
         user.Release(1);
         EXPECT_EQ(viewer->GetManipulatedViewpointEditor(), nullptr) << texts;
+        EXPECT_FALSE(l_ZelSupport::IsDynamicMode()) << texts;
+    }
+
+    bar.textsToGo = 0;
+    for (int texts = 1; bar.textsToGo <= 0; ++texts) {
+        viewer->SetViewpointEditor(editor);
+        bar.textsToGo = texts;
+        user.MoveTo(100, 75);
+        user.Press(2);
+        user.MoveTo(120, 85);
+        user.Press(1); // the chord turns the view
+        user.MoveTo(130, 65);
+        user.Release(1);
+        user.Release(2);
+        EXPECT_FALSE(Camera().IsAnimated()) << texts;
         EXPECT_FALSE(l_ZelSupport::IsDynamicMode()) << texts;
     }
     viewer->SetStatusBarHandler(nullptr);
@@ -978,6 +996,28 @@ TEST_F(Navigation, EndsDragsWhoseButtonGoesUpWhileTheyBegin)
             drag(1, 0);
             viewer->StopViewpointManipulation();
         }
+    }
+}
+
+// Else it would count as a click, which sends the view elsewhere.
+TEST_F(Navigation, StaysWhereItIsWhenADragIsCalledOffAtOnce)
+{
+    const ZelMathPointf eye = Camera().GetOrigin();
+    for (const bool ends : {false, true}) {
+        using Editor = ZelBasic3DViewpointEditor;
+        auto editor = ZelRef<ZelViewpointEditor>::Take(new Editor("Own", Camera(), Editor::Fly));
+        viewer->SetViewpointEditor(editor.Get());
+        const ZelSubscription begins = ZelSubscribe(
+            viewer.Get(), viewer.Get(), ZelVizViewer::VIEWER_BEGIN_VIEWPOINT_MANIPULATION(),
+            [&](const char*, void*, ZelNotification*, void*, ZelCallback) {
+                ends ? void(editor = {}) : void(viewer->SetViewpointEditor(nullptr));
+            },
+            nullptr);
+        user.MoveTo(100, 75);
+        user.Press(2);
+        user.Release(2);
+        viewer->AbortAllAnimations(1);
+        EXPECT_EQ(Camera().GetOrigin(), eye) << ends;
     }
 }
 
