@@ -251,6 +251,7 @@ void ZelViewpointEditor::ChangeChord(ZelMouseEvent& event)
 void ZelViewpointEditor::BeginChord(ZelMouseEvent& event)
 {
     if (m_state != ClickPending && m_state != Dragging && m_state != ControlDragging) return;
+    if (m_state == ClickPending) m_state = Idle; // or motions that come meanwhile would begin its drag
     if (m_state == Dragging) _actions[Drag].stop(*this, event);
     if (Has(ChordHook) && !Has(ChordDrag)) {
         _actions[ChordHook].start(*this, event);

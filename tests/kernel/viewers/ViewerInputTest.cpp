@@ -914,21 +914,18 @@ TEST_F(Navigation, ZoomsIntoAreasWhoeverHearsThatTheViewRests)
     EXPECT_NEAR(Camera().GetFocus() / focus, 0.15, 1e-3);
 }
 
-TEST_F(Navigation, EndsWellWhateverTextItIsCalledOffWith)
+TEST_F(Navigation, EndsWellWhateverATextLeadsTo)
 {
     struct : ZelVizStatusBarHandler {
         void ShowTemporaryText(ZelUnicodeString) override
         {
-            if (--textsToGo != 0) return;
-            (*viewer)->StopViewpointManipulation();
-            (*viewer)->SetViewpointEditor(nullptr);
+            if (--textsToGo == 0) act();
         }
-        ZelRef<ZelViz3DViewer>* viewer;
+        std::function<void()> act;
         int textsToGo = 0;
     } bar;
-    bar.viewer = &viewer;
     viewer->SetStatusBarHandler(&bar);
-    ZelViewpointEditor* const editor = viewer->Get3DViewpointEditor();
+    bar.act = [&] { viewer->StopViewpointManipulation(); };
     for (int texts = 1; bar.textsToGo <= 0; ++texts) {
         viewer->StartViewpointManipulation(ZelPanViewpoint);
         bar.textsToGo = texts;
@@ -940,19 +937,24 @@ TEST_F(Navigation, EndsWellWhateverTextItIsCalledOffWith)
         EXPECT_FALSE(l_ZelSupport::IsDynamicMode()) << texts;
     }
 
-    bar.textsToGo = 0;
-    for (int texts = 1; bar.textsToGo <= 0; ++texts) {
-        viewer->SetViewpointEditor(editor);
-        bar.textsToGo = texts;
-        user.MoveTo(100, 75);
-        user.Press(2);
-        user.MoveTo(120, 85);
-        user.Press(1); // the chord turns the view
-        user.MoveTo(130, 65);
-        user.Release(1);
-        user.Release(2);
-        EXPECT_FALSE(Camera().IsAnimated()) << texts;
-        EXPECT_FALSE(l_ZelSupport::IsDynamicMode()) << texts;
+    ZelViewpointEditor* const editor = viewer->Get3DViewpointEditor();
+    const std::function<void()> acts[] = {[&] { viewer->SetViewpointEditor(nullptr); }, [&] { user.MoveTo(120, 85); }};
+    for (const auto& act : acts) {
+        bar.act = act;
+        bar.textsToGo = 0;
+        for (int texts = 1; bar.textsToGo <= 0; ++texts) {
+            SCOPED_TRACE(testing::Message() << "act " << &act - acts << ", text " << texts);
+            viewer->SetViewpointEditor(editor);
+            bar.textsToGo = texts;
+            user.MoveTo(100, 75);
+            user.Press(2);
+            user.Press(1); // the chord turns the view
+            user.MoveTo(130, 65);
+            user.Release(1);
+            user.Release(2);
+            EXPECT_FALSE(Camera().IsAnimated());
+            EXPECT_FALSE(l_ZelSupport::IsDynamicMode());
+        }
     }
     viewer->SetStatusBarHandler(nullptr);
 }
