@@ -230,6 +230,7 @@ void ZelViewpointEditor::LeaveClick() // it was the beginning of a drag
 {
     m_state = Dragging;
     _actions[Drag].start(*this, m_press);
+    if (m_state != Dragging) return; // somebody has ended the drag meanwhile
     SetCursor(_actions[Drag].cursor);
     SetMessage(Message(Drag, 100), Message(ChordDrag, 300), Message(ControlDrag, 400), 0);
 }
