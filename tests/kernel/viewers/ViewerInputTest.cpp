@@ -963,6 +963,8 @@ TEST_F(Navigation, EndsWellWhateverATextLeadsTo)
 TEST_F(Navigation, EndsDragsWhoseButtonGoesUpWhileTheyBegin)
 {
     user.m_waits = false; // for a view that would fly on
+    Surroundings surroundings;
+    viewer->SetStatusBarHandler(&surroundings);
     unsigned int held = 0;
     const auto letGo = [&](const char*, void*, ZelNotification*, void*, ZelCallback) {
         if (held) user.Release(std::exchange(held, 0));
@@ -975,6 +977,7 @@ TEST_F(Navigation, EndsDragsWhoseButtonGoesUpWhileTheyBegin)
         user.MoveTo(120, 85);
         user.MoveTo(130, 65);
         EXPECT_EQ(held, 0u);
+        EXPECT_FALSE(surroundings.hasHint);
         EXPECT_FALSE(Camera().IsAnimated());
         EXPECT_FALSE(l_ZelSupport::IsDynamicMode());
         EXPECT_EQ(CountMarkers(), 0);
@@ -999,6 +1002,7 @@ TEST_F(Navigation, EndsDragsWhoseButtonGoesUpWhileTheyBegin)
             viewer->StopViewpointManipulation();
         }
     }
+    viewer->SetStatusBarHandler(nullptr);
 }
 
 // Else it would count as a click, which sends the view elsewhere.
