@@ -198,9 +198,10 @@ void ZelBasic3DViewpointEditor::StartAnimation(ZelMouseEvent& event)
 
 void ZelBasic3DViewpointEditor::StartDirectFly(ZelMouseEvent& event)
 {
+    const bool wasHeld = IsHeld(); // false when the application starts a flight by itself
     InitializeThrust();
     StartAndDisplayTarget(event);
-    if (IsHeld()) StartAnimation(event);
+    if (IsHeld() == wasHeld) StartAnimation(event); // else a listener has ended the drag
 }
 
 void ZelBasic3DViewpointEditor::StopDirectFly(ZelMouseEvent& event)

@@ -96,7 +96,7 @@ protected:
 
     virtual void LeaveViewer() {} // it ends, or another one takes its place
     bool IsInGesture() const { return m_state != Idle; }
-    bool IsHeld() const { return m_isHeld; }  // false inside a drag's first step: a listener has ended it already
+    bool IsHeld() const { return m_isHeld; }  // the button of a drag, which may go up while the drag begins
     virtual void Start(ZelMouseEvent& event); // the first and the last step of actions that move the viewpoint
     virtual void Stop(ZelMouseEvent& event);
     void BeginAnimation(); // of the viewpoint; what is still open at the end of the editor is closed
@@ -144,8 +144,8 @@ private:
     ZelMouseEvent m_press, m_last; // of this drag
     ZelVizCursor::ZelVizStyle m_savedCursor = ZelVizCursor::Default;
     bool m_manipulating = false; // the viewer has been told
-    bool m_isHeld = false;       // from the beginning of a drag to its end
-    int m_animations = 0;        // of the viewpoint, begun here
+    bool m_isHeld = false;
+    int m_animations = 0; // of the viewpoint, begun here
     ZelMsgCatalog m_messages;
     ZelSubscription m_viewerEnds;
     struct Locks {

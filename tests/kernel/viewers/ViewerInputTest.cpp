@@ -1122,6 +1122,38 @@ TEST_F(Navigation, LosesItsEditorToWhoeverHearsThatTheViewRests)
     EXPECT_FALSE(editor);
 }
 
+// The application's own editors go on in another mode under the held button, and start flights without a drag.
+TEST_F(Navigation, LetsOwnEditorsGoOnInAnotherMode)
+{
+    struct Own : ZelBasic3DViewpointEditor {
+        explicit Own(Zel3DViewpoint& viewpoint) : ZelBasic3DViewpointEditor("Own", viewpoint, Pan)
+        {
+            _actions[ChordHook].start = &Own::Switch;
+        }
+        void Switch(ZelMouseEvent&) { SetMode(FullExamine); }
+    };
+    const auto editor = ZelRef<Own>::Take(new Own(Camera()));
+    viewer->SetViewpointEditor(editor.Get());
+    user.MoveTo(100, 75);
+    user.Press(2);
+    user.MoveTo(110, 75);
+    user.Press(1);
+    const ZelMathPointf before = Camera().GetOrigin();
+    user.MoveTo(120, 95);
+    user.MoveTo(130, 115);
+    EXPECT_GT(Camera().GetOrigin().DistanceTo(before), 1);
+    user.Release(1);
+    user.Release(2);
+    EXPECT_FALSE(Camera().IsAnimated());
+    EXPECT_FALSE(l_ZelSupport::IsDynamicMode());
+
+    ZelMouseEvent event;
+    event._position = {100, 75};
+    editor->StartDirectFly(event);
+    EXPECT_TRUE(editor->IsFlying());
+    editor->StopDirectFly(event);
+}
+
 // What was chosen from the menu, and not done, leaves no trace when a command takes the clicks, or another view.
 TEST_F(Navigation, GivesWayToWhoeverTakesTheFront)
 {
