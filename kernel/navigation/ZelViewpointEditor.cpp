@@ -304,7 +304,7 @@ void ZelViewpointEditor::Strike(ZelKeyboardEvent& key)
 void ZelViewpointEditor::EndManipulate(ZelNotification* n)
 {
     auto* event = As<ZelMouseEvent>(n);
-    if (event) m_isHeld = false; // else the button may be held on, as when another mode is set meanwhile
+    if (event) m_isHeld = false; // else it may still be held, as when another mode is set
     if (!event && m_state == Idle && !m_manipulating) return;
     const auto alive = ZelRef<ZelViewpointEditor>::Share(this);
     if (event) m_last = *event;

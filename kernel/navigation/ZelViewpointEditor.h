@@ -143,9 +143,9 @@ private:
     int m_lastFlags = 0;
     ZelMouseEvent m_press, m_last; // of this drag
     ZelVizCursor::ZelVizStyle m_savedCursor = ZelVizCursor::Default;
-    bool m_manipulating = false; // the viewer has been told
     bool m_isHeld = false;
-    int m_animations = 0; // of the viewpoint, begun here
+    bool m_manipulating = false; // the viewer has been told
+    int m_animations = 0;        // of the viewpoint, begun here
     ZelMsgCatalog m_messages;
     ZelSubscription m_viewerEnds;
     struct Locks {
