@@ -139,14 +139,21 @@ void ZelViewpointEditor::TakeCursor(Slot slot)
 void ZelViewpointEditor::BeginManipulate(ZelNotification* n)
 {
     auto* event = As<ZelMouseEvent>(n);
-    if (!event) return;
+    if (!event || m_isBeginning) return; // let go and pressed again inside the first step: that drag ends first
     const auto alive = ZelRef<ZelViewpointEditor>::Share(this);
     m_last = *event;
     m_isHeld = true;
     LetArrive();
     OpenManipulation();
     _actions[EveryGesture].start(*this, *event);
-    if (m_isHeld && m_state == Idle) BeginGesture(*event);
+    if (m_isHeld && m_state == Idle) {
+        const struct Scope {
+            explicit Scope(bool& state) : isBeginning(state) { isBeginning = true; }
+            ~Scope() { isBeginning = false; }
+            bool& isBeginning;
+        } scope(m_isBeginning);
+        BeginGesture(*event);
+    }
     m_lastFlags = event->_flags;
     if (!m_isHeld) EndManipulate(event); // whoever heard of it has ended the drag, which went on beginning
 }

@@ -143,7 +143,7 @@ private:
     int m_lastFlags = 0;
     ZelMouseEvent m_press, m_last; // of this drag
     ZelVizCursor::ZelVizStyle m_savedCursor = ZelVizCursor::Default;
-    bool m_isHeld = false;
+    bool m_isHeld = false, m_isBeginning = false;
     bool m_manipulating = false; // the viewer has been told
     int m_animations = 0;        // of the viewpoint, begun here
     ZelMsgCatalog m_messages;

@@ -1005,6 +1005,31 @@ TEST_F(Navigation, EndsDragsWhoseButtonGoesUpWhileTheyBegin)
     viewer->SetStatusBarHandler(nullptr);
 }
 
+TEST_F(Navigation, EndsDragsWhoseButtonIsPressedAgainWhileTheyBegin)
+{
+    user.m_waits = false; // for a view that would fly on
+    for (const auto mode : {ZelBasic3DViewpointEditor::Pan, ZelBasic3DViewpointEditor::DirectFly}) {
+        const auto editor = ZelRef<ZelViewpointEditor>::Take(new ZelBasic3DViewpointEditor("Own", Camera(), mode));
+        viewer->SetViewpointEditor(editor.Get());
+        bool isAsking = true;
+        const ZelSubscription starts = ZelSubscribe(
+            viewer.Get(), &Camera(), ZelViewpoint::VIEWPOINT_ANIMATION_STARTED(),
+            [&](const char*, void*, ZelNotification*, void*, ZelCallback) {
+                if (!std::exchange(isAsking, false)) return;
+                user.Release(2);
+                user.Press(2);
+            },
+            nullptr);
+        user.MoveTo(100, 75);
+        user.Press(2);
+        user.MoveTo(120, 85);
+        user.Release(2);
+        EXPECT_FALSE(isAsking);
+        EXPECT_FALSE(Camera().IsAnimated()) << mode;
+        EXPECT_FALSE(l_ZelSupport::IsDynamicMode()) << mode;
+    }
+}
+
 // Else it would count as a click, which sends the view elsewhere.
 TEST_F(Navigation, StaysWhereItIsWhenADragIsCalledOffAtOnce)
 {
