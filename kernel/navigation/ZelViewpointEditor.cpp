@@ -202,7 +202,7 @@ void ZelViewpointEditor::Manipulate(ZelNotification* n)
         Drive(*event);
     else
         ChangeChord(*event);
-    if (!m_isHeld && m_state != Idle) EndManipulate(event); // likewise
+    if (!m_isHeld && m_state != Idle) EndManipulate(event); // as in BeginManipulate
 }
 
 void ZelViewpointEditor::Drive(ZelMouseEvent& event)
