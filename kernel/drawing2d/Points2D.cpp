@@ -72,8 +72,22 @@ int ZelIs2DLineInBox(ZelRender* render, const float* xy, int count, int lineType
     if (box->IsAnyDrawable(points, count)) return 1;
 
     // All points outside; what lies between may still cross the box.
-    if (lineType != 0) return box->CheckPolylineVersusBox(points, count, lineType == 1, nullptr, 0, 1, nullptr, 0);
+    Zel4x4Matrix* const way = box->GetWayIntoBox();
+    if (lineType != 0) return box->CheckPolylineVersusBox(points, count, lineType == 1, nullptr, 0, 1, way, 0);
     for (int i = 0; i + 1 < count; i += 2)
-        if (box->CheckPolylineVersusBox(points + 3 * i, 2, 1, nullptr, 0, 1, nullptr, 0)) return 1;
+        if (box->CheckPolylineVersusBox(points + 3 * i, 2, 1, nullptr, 0, 1, way, 0)) return 1;
+    return 0;
+}
+
+int ZelIs2DAreaInBox(ZelRender* render, const float* xy, int count)
+{
+    constexpr int closed = 2;
+    if (ZelIs2DLineInBox(render, xy, count, closed)) return 1;
+    ZelRepRender* box = ZelRepRender::GetBoxRender(render);
+    Zel4x4Matrix* const way = box ? box->GetWayIntoBox() : nullptr;
+    for (int i = 2; box && i < count; ++i) { // the box may lie wholly inside
+        const float triangle[] = {xy[0], xy[1], 0, xy[2 * i - 2], xy[2 * i - 1], 0, xy[2 * i], xy[2 * i + 1], 0};
+        if (box->CheckTriangleVersusBox(triangle, way, 0)) return 1;
+    }
     return 0;
 }

@@ -33,4 +33,5 @@ Zel2DBoundingBox ZelGet2DBoxOf(const float* xy, int count); // empty without poi
 // Whether a render draws anything of a line (its type as in ZelRender's immediate operations) or of single points.
 // Without a box all of it counts.
 int ZelIs2DLineInBox(ZelRender* render, const float* xy, int count, int lineType);
+int ZelIs2DAreaInBox(ZelRender* render, const float* xy, int count); // convex and filled
 int ZelIsAny2DPointInBox(ZelRender* render, const float* xy, int count);

@@ -160,7 +160,9 @@ int Zel2DArcEllipseGP::DetailCulling(ZelRender* render)
     float scale = 1;
     render->GetToleranceScale(scale);
     const std::vector<float>& points = ComputeGeometry(scale);
-    return !points.empty() && ZelIs2DLineInBox(render, points.data(), int(points.size() / 2), m_fill ? 2 : 1);
+    const int count = int(points.size() / 2);
+    if (count == 0) return 0;
+    return m_fill ? ZelIs2DAreaInBox(render, points.data(), count) : ZelIs2DLineInBox(render, points.data(), count, 1);
 }
 
 // --- Streaming ---

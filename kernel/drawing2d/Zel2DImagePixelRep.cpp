@@ -3,7 +3,7 @@
 #include "kernel/drawing2d/Zel2DImagePixelGP.h"
 #include "kernel/drawing2d/Zel2DLineGP.h"
 #include "kernel/images/ZelPixelImage.h"
-#include "kernel/render/ZelRender.h"
+#include "kernel/render/ZelCullingRender.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -81,5 +81,5 @@ void Zel2DImagePixelRep::DrawPath(ZelRender& render, int, ZelRepPath&)
     const float corners[] = {x0, y0, x0, y1, x1, y1, x1, y0};
     auto* const outline = new Zel2DLineGP(corners, 4, 1, 2);
     outline->Draw(render);
-    ZelGraphicPrimitive::Destroy(outline);
+    ZelCullingRender::Dispose(render, outline);
 }

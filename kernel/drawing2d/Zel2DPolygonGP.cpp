@@ -151,6 +151,7 @@ Zel2DPolyPolygonGP::Zel2DPolyPolygonGP(const float* points, const int polygonCou
     if (!points || !polygonSizes || polygonCount <= 0) return;
     m_polygonSizes.assign(polygonSizes, polygonSizes + polygonCount);
     m_total = std::max(SumOf(m_polygonSizes), 0);
+    if (m_total == 0) m_polygonSizes.clear();
     if (m_total && fill)
         m_triangles.Build(points, polygonCount, polygonSizes, option);
     else

@@ -2,7 +2,7 @@
 
 #include "kernel/drawing2d/Points2D.h"
 #include "kernel/primitives/ZelPrimitiveTags.h"
-#include "kernel/render/ZelRepRender.h"
+#include "kernel/render/ZelRender.h"
 #include "kernel/streaming/ZelStreamer.h"
 
 #include <algorithm>
@@ -27,14 +27,7 @@ int Zel2DRectangleGP::DetailCulling(ZelRender* render)
     float xy[8];
     GetCorners(xy);
     constexpr int closed = 2;
-    if (ZelIs2DLineInBox(render, xy, 4, closed)) return 1;
-    ZelRepRender* box = m_fill ? ZelRepRender::GetBoxRender(render) : nullptr;
-    if (!box) return 0;
-    // The box may lie wholly inside.
-    const float triangles[2][9] = {{xy[0], xy[1], 0, xy[2], xy[3], 0, xy[4], xy[5], 0},
-                                   {xy[0], xy[1], 0, xy[4], xy[5], 0, xy[6], xy[7], 0}};
-    return box->CheckTriangleVersusBox(triangles[0], nullptr, 0) ||
-           box->CheckTriangleVersusBox(triangles[1], nullptr, 0);
+    return m_fill ? ZelIs2DAreaInBox(render, xy, 4) : ZelIs2DLineInBox(render, xy, 4, closed);
 }
 
 void Zel2DRectangleGP::Stream(ZelStreamer& streamer, int tag)

@@ -68,6 +68,7 @@ void VisibilityComputation::Compute(ZelSupport& support, int record, int outline
     ZelHardHLRCullingRender culling(support, callback, vizCallback, m_data, record, m_attributes, options);
     culling.SetTransparencyMode(m_transparencyMode);
     culling.SetViewModeWord(viewMode);
+    culling.ActivateSprites(0); // what they keep is the scene in its own colours
     culling.Draw(viewpoints, 0, 0);
     if (record && support.SetContext()) {
         m_lines = Copy(*m_viewpoint, ZelVizElementTypes::LineicElements);

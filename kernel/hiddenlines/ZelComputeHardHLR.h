@@ -2,7 +2,7 @@
 
 #include "kernel/hiddenlines/VisibilityComputation.h"
 
-// The computation in the back buffer of the current viewer's window; nothing without one. The next frame draws over it.
+// The computation of what the current viewer's window would show, whose own picture stays; nothing without one.
 class ZelComputeHardHLR : public zel::VisibilityComputation {
 public:
     ZelComputeHardHLR(Zel3DViewpoint* viewpoint, void* data, ZelGraphicAttributeSet* attributes)

@@ -97,9 +97,9 @@ void ZelHLROcclusionMap::Reframe()
     const ZelMathVectorf sight(m_viewpoint->GetOrigin(), sphere.center);
     const float distance = sight.Norm();
     if (!(distance > sphere.radius)) return;
-    const float angle = std::asin(sphere.radius / distance) * float(180 / ZelPI);
+    const float tangent = std::tan(std::asin(sphere.radius / distance)) * std::max(1.f, height / width);
     m_viewpoint->SetSightDirection(ZelMathDirectionf(sight));
-    m_viewpoint->SetAngle(height > width ? angle * height / width : angle);
+    m_viewpoint->SetAngle(std::atan(tangent) * float(180 / ZelPI));
 }
 
 HRESULT ZelHLROcclusionMap::Run()

@@ -118,6 +118,7 @@ int ZelVisHLRRender::EndDrawRepresentation(ZelRep& rep, void*& cookie)
 std::unique_ptr<ZelVisHLRRender::Solid> ZelVisHLRRender::BeginBody(Zel3DRep& rep)
 {
     ZelVisHLR3DGPCountRender count(*m_support);
+    count.PushToleranceScale(m_toleranceScale); // arcs make their points by it, which must be the same in all walks
     count.Draw(rep);
     if (count.GetNumberOfGP() == 0) return nullptr;
 
@@ -129,6 +130,7 @@ std::unique_ptr<ZelVisHLRRender::Solid> ZelVisHLRRender::BeginBody(Zel3DRep& rep
     body->SetBoundingSphere(sphere);
 
     auto solid = std::make_unique<Solid>(*body, *m_support);
+    solid->vertices.PushToleranceScale(m_toleranceScale);
     solid->vertices.Draw(rep);
     const int vertexCount = solid->vertices.GetVerticesArraySize() / 3;
     for (int i = 0; i < vertexCount; ++i) {

@@ -80,10 +80,14 @@ class ZelPixelImage : public ZelBaseUnknown {
     virtual void SetReadOnly() { m_modifiable = 0; }
     virtual void SetImagePixelsModification() {} // called after every change of the pixels
     // Whether the rows of compressed blocks run against the image's order
-    virtual void SetCompressedLinesInverted(int inverted) { m_blockLineOrder = inverted == 0; }
+    virtual void SetCompressedLinesInverted(int inverted)
+    {
+        m_blockLineOrder = inverted == 0;
+        SetImagePixelsModification();
+    }
     virtual int ResetCompressedLinesOrder()
     {
-        m_blockLineOrder = 1;
+        SetCompressedLinesInverted(0);
         return 0;
     }
     virtual int Modify(int width, int height, ZelPixelImageFormat format, unsigned char* pixels,

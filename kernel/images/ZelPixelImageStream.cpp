@@ -83,7 +83,11 @@ void ZelPixelImage::Stream(ZelStreamer& streamer, int unused) { Stream(streamer,
 
 void ZelPixelImage::Stream(ZelStreamer& streamer, int, ZelStreamFormat carrier)
 {
-    const bool writesBlockLineOrder = streamer.GetVersion() > lastVersionWithoutBlockLineOrder;
+    // Readers of the last version without it know it already: there it is written when it isn't the usual one.
+    const int version = streamer.GetVersion();
+    const bool isInverted = m_format >= ZelPixelImageBlocksRGB && !m_blockLineOrder;
+    const bool writesBlockLineOrder =
+        isInverted ? version >= lastVersionWithoutBlockLineOrder : version > lastVersionWithoutBlockLineOrder;
     streamer.WriteInt(int(writesBlockLineOrder ? WithBlockLineOrder : Current), 0);
     if (!IsValid()) {
         streamer.WriteInt(ZelStreamInvalid, 0);

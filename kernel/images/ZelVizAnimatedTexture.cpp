@@ -39,9 +39,9 @@ ZelTexturePixelImage* ZelVizAnimatedTexture::Fit(ZelTexturePixelImage& frame) co
     int width, height, frameWidth, frameHeight;
     GetSize(width, height);
     frame.GetSize(frameWidth, frameHeight);
-    if (frameWidth == width && frameHeight == height) return frame.ChangeFormat(GetFormat()) == 0 ? &frame : nullptr;
+    if (frameWidth == width && frameHeight == height && frame.ChangeFormat(GetFormat()) == 0) return &frame;
 
-    // Its lower left part, at the top of a blank picture
+    // Its lower left part, or all of a read-only one, at the top of a blank picture
     const int columns = std::min(width, frameWidth), rows = std::min(height, frameHeight);
     const auto part = ZelRef<ZelPixelImage>::Take(frame.CreateSubImage(0, 0, columns, rows));
     const auto picture = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(width, height, frame.GetFormat()));

@@ -80,7 +80,7 @@ ZelPickingRender::ZelPickingRender(const ZelPickingRender& parent)
       m_stopAfterFirst(parent.m_stopAfterFirst), m_zoneForFaces(parent.m_zoneForFaces),
       m_givesNormals(parent.m_givesNormals), m_subSubElements(parent.m_subSubElements),
       m_unpickable(parent.m_unpickable), m_boost(parent.m_boost), m_inheritedType(parent.m_inheritedType),
-      m_box(parent.m_box)
+      m_areFacesLines(parent.m_areFacesLines), m_box(parent.m_box), m_faces(parent.m_faces)
 {
     m_picking = 1;
 }

@@ -69,12 +69,13 @@ int TubeGP::DetailCulling(ZelRender* render)
 
     const std::vector<int> strips = OffsetsOf(mesh.strips), caps = OffsetsOf(mesh.caps);
     const int *strip = strips.data(), *cap = caps.data();
+    Zel4x4Matrix* const way = box->GetWayIntoBox();
     for (const int size : mesh.stripSizes) {
-        if (box->CheckTriangleStripVersusBox(vertices, size, strip, ZelIntIndices, nullptr, 0)) return 1;
+        if (box->CheckTriangleStripVersusBox(vertices, size, strip, ZelIntIndices, way, 0)) return 1;
         strip += size;
     }
     for (const int size : mesh.capSizes) {
-        if (box->CheckTriangleFanVersusBox(vertices, size, cap, ZelIntIndices, nullptr, 0)) return 1;
+        if (box->CheckTriangleFanVersusBox(vertices, size, cap, ZelIntIndices, way, 0)) return 1;
         cap += size;
     }
     return 0;

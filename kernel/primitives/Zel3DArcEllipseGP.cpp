@@ -149,7 +149,7 @@ int Zel3DArcEllipseGP::DetailCulling(ZelRender* render)
     if (points.empty()) return 0;
     const int count = int(points.size());
     return box->IsAnyDrawable(points[0].Data(), count) ||
-           box->CheckPolylineVersusBox(points[0].Data(), count, 1, nullptr, 0, 1, nullptr, 0) > 0;
+           box->CheckPolylineVersusBox(points[0].Data(), count, 1, nullptr, 0, 1, box->GetWayIntoBox(), 0) > 0;
 }
 
 // --- Streaming ---

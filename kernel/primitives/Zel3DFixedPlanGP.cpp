@@ -32,7 +32,7 @@ int Zel3DFixedPlanGP::DetailCulling(ZelRender* render)
     ZelMathPointf points[5];
     const int count = m_symbol.GetPoints(*render, points);
     return box->IsAnyDrawable(points[0].Data(), count) ||
-           box->CheckPolylineVersusBox(points[0].Data(), count, 1, nullptr, 0, 1, nullptr, 0) > 0;
+           box->CheckPolylineVersusBox(points[0].Data(), count, 1, nullptr, 0, 1, box->GetWayIntoBox(), 0) > 0;
 }
 
 ZelVizPrimitive* Zel3DFixedPlanGP::GetVizPrimitive(int& allocated)

@@ -52,10 +52,11 @@ int Zel3DLineGP::DetailCulling(ZelRender* render)
     if (box->IsAnyDrawable(points, count)) return 1;
 
     // Both ends outside; what lies between may still cross the box.
+    Zel4x4Matrix* const way = box->GetWayIntoBox();
     if (GetLineType() != ZelLineSegments)
-        return box->CheckPolylineVersusBox(points, count, GetLineType() == ZelLineOpen, nullptr, 0, 1, nullptr, 0);
+        return box->CheckPolylineVersusBox(points, count, GetLineType() == ZelLineOpen, nullptr, 0, 1, way, 0);
     for (int i = 0; i + 1 < count; i += 2)
-        if (box->CheckPolylineVersusBox(points + 3 * i, 2, 1, nullptr, 0, 1, nullptr, 0)) return 1;
+        if (box->CheckPolylineVersusBox(points + 3 * i, 2, 1, nullptr, 0, 1, way, 0)) return 1;
     return 0;
 }
 

@@ -8,6 +8,7 @@
 #include "kernel/drawing2d/Zel2DRep.h"
 #include "kernel/frames/DeferredDestructions.h"
 #include "kernel/primitives/Zel3DBoundingGP.h"
+#include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGP.h"
 #include "kernel/primitives/ZelVizVoxelGP.h"
 #include "kernel/render/DynamicPrimitives.h"
@@ -121,6 +122,10 @@ public:
         line.GetVertices(vertices, count);
         Add(vertices, int(count));
     }
+    void Draw3DEdge(Zel3DEdgeGP& edge) override // lies on its faces
+    {
+        if (Zel3DBoundingGP* const face = edge.GetFirstFace()) DrawSurface(*face);
+    }
     void DrawDynamicGP(ZelDynamicGP& primitive) override
     {
         const auto lock = LockDynamicPrimitives();
@@ -162,6 +167,10 @@ public:
             for (const int* const end = indices + sizes[i]; indices != end; ++indices) // from 1 on
                 Add2D(xy + 2 * std::max(*indices - 1, 0), 1);
     }
+    void ImmediateDraw2DQuadStrip(const float* xy, int count, const float*, const unsigned char&) override
+    {
+        Add2D(xy, count);
+    }
 
 private:
     struct Level {
@@ -169,9 +178,9 @@ private:
         ZelRef<ZelViewpoint> viewpoint;
         ZelRef<ZelViewport> viewport;
     };
-    void Add(const ZelMathPointf& point)
+    void Add(const ZelMathPointf& point) { AddPlaced(m_toScene * point); }
+    void AddPlaced(const ZelMathPointf& placed)
     {
-        const ZelMathPointf placed = m_toScene * point;
         if (!std::isfinite(placed.x + placed.y + placed.z)) return;
         for (int i = 0; i < 3; ++i) {
             m_min.Data()[i] = std::min(m_min.Data()[i], placed.Data()[i]);
@@ -188,9 +197,11 @@ private:
     }
     void AddBox(const float* center, const float* half)
     {
-        for (int corner = 0; corner < 8; ++corner)
-            Add({center[0] + (corner & 1 ? half[0] : -half[0]), center[1] + (corner & 2 ? half[1] : -half[1]),
-                 center[2] + (corner & 4 ? half[2] : -half[2])});
+        const ZelMathPointf placed = m_toScene * ZelMathPointf(center[0], center[1], center[2]);
+        ZelMathVectorf reach;
+        for (int i = 0; i < 9; ++i) reach.Data()[i % 3] += std::abs(m_toScene.m[i / 3][i % 3]) * half[i / 3];
+        AddPlaced(placed - reach);
+        AddPlaced(placed + reach);
     }
 
     ZelMathPointf m_min{FLT_MAX, FLT_MAX, FLT_MAX}, m_max{-FLT_MAX, -FLT_MAX, -FLT_MAX};

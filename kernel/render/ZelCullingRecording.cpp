@@ -147,6 +147,13 @@ ZelCullingRender::OutlineScope::~OutlineScope()
     if (m_render) m_render->m_leavesOutBorders = m_outer;
 }
 
+void ZelCullingRender::Dispose(ZelRender& render, ZelGraphicPrimitive* primitive)
+{
+    ZelDisplayList* const lists =
+        render.IsAKindOf(MetaObject()) ? static_cast<ZelCullingRender&>(render).m_displayList : nullptr;
+    lists ? lists->Adopt(primitive) : ZelGraphicPrimitive::Destroy(primitive);
+}
+
 ZelCullingRender::ForcedListScope::ForcedListScope(ZelRender& render)
     : m_render(render.IsAKindOf(MetaObject()) ? static_cast<ZelCullingRender*>(&render) : nullptr),
       m_list(m_render ? m_render->m_list : 0), m_forced(m_render ? m_render->m_forcedList : Free)

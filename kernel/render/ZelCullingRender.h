@@ -86,6 +86,8 @@ class ZelCullingRender : public ZelRepRender {
         ZelCullingRender* const m_render; // null: the render has no lists
         const int m_list, m_forced;
     };
+    // Ends a primitive that was made and drawn for one walk: not before the lists that name it.
+    static void Dispose(ZelRender& render, ZelGraphicPrimitive* primitive);
     bool DrawsHighlights() const { return m_forcedList == Forced && m_list == ZelVizElementTypes::Highlight; }
     virtual int IsMaterialInDLTranspart(ZelGraphicMaterial* material); // 1: it makes faces transparent
     ZelVizVertexBuffer* SetCurrentVertexBuffer(ZelVizVertexBuffer* buffer) override;

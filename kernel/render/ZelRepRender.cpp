@@ -28,6 +28,8 @@ using namespace zel;
 // The right-angled box of the support.
 struct ZelRepRender::Box {
     float centre[3], axes[9], halfSizes[3];
+    Zel4x4Matrix fromScene; // into the box
+    Zel4x4Matrix way;       // the same from below the matrices in force, when it was asked for
 };
 
 // A scene shown half transparent: one bracket around all of its reps.
@@ -436,9 +438,21 @@ void ZelRepRender::PrepareBox()
         std::copy_n(m_support->GetBoxNormals()[i].Data(), 3, normals + 3 * i);
     }
     auto box = std::make_unique<Box>();
-    if (ZelBoxClash::CheckParallelepiped(points, normals, 0, box->centre, box->axes, box->halfSizes, nullptr, 1, 0.001f,
-                                         0.001f))
-        m_box = std::move(box);
+    if (!ZelBoxClash::CheckParallelepiped(points, normals, 0, box->centre, box->axes, box->halfSizes, nullptr, 1,
+                                          0.001f, 0.001f))
+        return;
+    const auto triple = [](const float* xyz) { return ZelMathVectorf(xyz[0], xyz[1], xyz[2]); };
+    Zel4x4Matrix(triple(box->axes), triple(box->axes + 3), triple(box->axes + 6), triple(box->centre))
+        .GetInvertedMatrix(box->fromScene);
+    m_box = std::move(box);
+}
+
+Zel4x4Matrix* ZelRepRender::GetWayIntoBox()
+{
+    if (!m_box) return nullptr;
+    m_box->way = {};
+    GetCurrentMatrix(m_box->way);
+    return m_box->way.IsIdentity() ? nullptr : &(m_box->way *= m_box->fromScene);
 }
 
 int ZelRepRender::CheckTriangleVersusBox(const float* triangle, Zel4x4Matrix* matrix, float tolerance)

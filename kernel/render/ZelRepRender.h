@@ -69,6 +69,8 @@ class ZelRepRender : public ZelRender {
                                           Zel4x4Matrix* matrix, float tolerance);
     virtual int CheckPolylineVersusBox(const float* vertices, int count, int open, const void* indices, int width,
                                        int indexFactor, Zel4x4Matrix* matrix, float tolerance);
+    // The matrix for these, valid up to the next call: the box stands in the scene. Null when none is in force.
+    Zel4x4Matrix* GetWayIntoBox();
 
 protected:
     void DrawReps(list<ZelRep>* reps);                                 // with their bounds brought up to date

@@ -6,7 +6,7 @@
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/ZelPrimitivePtr.h"
-#include "kernel/render/ZelRender.h"
+#include "kernel/render/ZelCullingRender.h"
 #include "kernel/reps/SurfacicVisit.h"
 #include "kernel/reps/ZelGeomGPSet.h"
 #include "kernel/reps/ZelRepPath.h"
@@ -121,7 +121,7 @@ bool SurfacicPathDrawing::DrawOutlines(const Zel3DFaceGP* face, bool alsoHidden)
             segments.insert(segments.end(), points + 6 * i, points + 6 * i + 6);
     if (segments.empty()) return false;
 
-    const ZelPrimitivePtr<> line(new Zel3DLineGP(segments.data(), int(segments.size() / 3), 1, 0));
+    ZelPrimitivePtr<> line(new Zel3DLineGP(segments.data(), int(segments.size() / 3), 1, 0));
     line->Draw(m_render);
     if (alsoHidden) {
         DrawAsHidden([&] {
@@ -129,6 +129,7 @@ bool SurfacicPathDrawing::DrawOutlines(const Zel3DFaceGP* face, bool alsoHidden)
             line->Draw(m_render);
         });
     }
+    ZelCullingRender::Dispose(m_render, line.release());
     return true;
 }
 

@@ -5,6 +5,7 @@
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "platform/framework/ZelEnvironment.h"
 #include "platform/framework/ZelLibraries.h"
+#include "platform/framework/ZelShortMemory.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -12,13 +13,17 @@
 #include <new>
 #include <vector>
 
+using namespace zel;
+
 namespace {
 constexpr int mostLevels = 8; // with more of them solids are always drawn in full
 
-void AddLevel(ZelSurfacicRep& rep, Zel3DFaceGP* face, double sag)
+void AddLevel(ZelSurfacicRep& rep, Zel3DFaceGP* made, double sag)
 {
+    auto face = ZelRef<Zel3DFaceGP>::Take(made);
     const ZelGraphicAttributeSet* const dominant = rep.DominantAttribute();
-    rep.AddLOD(face, dominant ? new ZelGraphicAttributeSet(*dominant) : new ZelGraphicAttributeSet, float(sag));
+    auto* const look = dominant ? new ZelGraphicAttributeSet(*dominant) : new ZelGraphicAttributeSet;
+    rep.AddLOD(face.Detach(), look, float(sag));
 }
 
 // --- By a library that knows more about solids, where there is one ---
@@ -67,6 +72,13 @@ int AddDecimatedLevels(ZelSurfacicRep& rep, int count, double* ratios)
     double sag = isSagKnown ? rep.GetGeomSag() : 0.2;
     double* sags = nullptr;
     lodData** levels = nullptr;
+    struct End { // comes even when memory is short
+        lodData**& levels;
+        double*& sags;
+        int& count;
+        ~End() { ClearLods(&levels, &sags, count); }
+    };
+    const End end{levels, sags, count};
     GroupedFaces faces(rep, hasTextures);
     const int result = MakeLods(&faces, &count, ratios, &sag, !isSagKnown, &sags, &levels);
     if (!result) return 0;
@@ -79,7 +91,6 @@ int AddDecimatedLevels(ZelSurfacicRep& rep, int count, double* ratios)
             level->fanLengths, level->textures, 3, ZelCopyVertices | ZelCopyNormals | ZelCopyTextures, nullptr);
         AddLevel(rep, face, sags[i]);
     }
-    ClearLods(&levels, &sags, count);
     return result;
 }
 
@@ -88,9 +99,15 @@ int AddLevels(ZelSurfacicRep& rep, int count, double* ratios)
     if (rep.NumberOfLODs() > 0) return 1;
     const bool isStripped = rep.GetVertexBuffer() != nullptr;
     if (isStripped) rep.SetEditMode(1);
-    const Generate generate = FindGenerator();
-    const int result =
-        generate ? AddGeneratedLevels(rep, generate, count, ratios) : AddDecimatedLevels(rep, count, ratios);
+    const ShortMemoryWatch watch;
+    int result = ZelFailWhenMemoryIsShort(0, [&] {
+        const Generate generate = FindGenerator();
+        return generate ? AddGeneratedLevels(rep, generate, count, ratios) : AddDecimatedLevels(rep, count, ratios);
+    });
+    if (watch.HasSeenAny()) { // parts of the levels may be missing
+        rep.CleanLODs();
+        result = 0;
+    }
     if (isStripped) rep.SetEditMode(0);
     return result;
 }

@@ -3,7 +3,7 @@
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/primitives/TubeGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
-#include "kernel/render/ZelRepRender.h"
+#include "kernel/render/ZelCullingRender.h"
 #include "kernel/reps/RepDrawing.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/vertexbuffers/ZelOutlineBuilder.h"
@@ -132,9 +132,10 @@ int ZelTubeRep::Drawing::ChooseLevel() const
 void ZelTubeRep::Drawing::DrawLines(const std::vector<float>& points, int first, int count, int lineType,
                                     const ZelMathVectorf& outward)
 {
-    const ZelPrimitivePtr<Zel3DLineGP> line(new Zel3DLineGP(points.data() + 3 * first, count, 1, lineType));
+    ZelPrimitivePtr<Zel3DLineGP> line(new Zel3DLineGP(points.data() + 3 * first, count, 1, lineType));
     line->SetOutward(MakeOutward(outward));
     line->Draw(m_render);
+    ZelCullingRender::Dispose(m_render, line.release());
 }
 
 void ZelTubeRep::Drawing::DrawEndRings(bool hiddenToo)

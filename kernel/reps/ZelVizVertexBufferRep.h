@@ -75,7 +75,8 @@ class ZelVizVertexBufferRep : public Zel3DRep {
 
     // The record of 3D reps; buffer, sets and levels of detail aren't in it.
     void Stream(ZelStreamer& streamer, int tag) override;
-    void StreamContent(ZelStreamer& streamer) const; // what isn't in it
+    void StreamContent(ZelStreamer& streamer) const;    // what isn't in it
+    ZelRef<ZelVizVertexBuffer> GetStoredBuffer() const; // null: neither the buffer nor a set is written
     void UnStreamContent(ZelStreamer& streamer);
 
 protected:

@@ -2,6 +2,8 @@
 #include "kernel/primitives/ZelPrimitiveTags.h"
 #include "kernel/reps/ZelVizVertexBufferRep.h"
 #include "kernel/streaming/ZelStreamer.h"
+#include "kernel/vertexbuffers/ZelViz3DEdge.h"
+#include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelVizOptimizedVertexBuffer.h"
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
 
@@ -27,14 +29,32 @@ std::unique_ptr<ZelVizPrimitiveSet> ReadSet(ZelStreamer& streamer)
 }
 }
 
+// Lines and markers have points of their own, but readers refuse a buffer without vertices: one that nothing uses goes
+// along.
+ZelRef<ZelVizVertexBuffer> ZelVizVertexBufferRep::GetStoredBuffer() const
+{
+    if (m_buffer && m_buffer->GetVertices() && m_buffer->GetNumberOfVertices() > 0) return m_buffer;
+    bool hasOwnPoints = false;
+    for (const ZelVizPrimitiveSet* set : GetPrimitiveSets())
+        for (unsigned int i = 0; set && i < set->GetCount(); ++i) {
+            ZelVizPrimitive* const primitive = set->GetPrimitive(i);
+            if (dynamic_cast<ZelViz3DFace*>(primitive) || dynamic_cast<ZelViz3DEdge*>(primitive)) return {};
+            hasOwnPoints = hasOwnPoints || ZelVizPrimitiveSet::HasRecord(primitive);
+        }
+    if (!hasOwnPoints || m_lods) return {};
+    const float origin[3] = {};
+    return ZelRef<ZelVizVertexBuffer>::Take(
+        new ZelVizOptimizedVertexBuffer(1, 0, origin, nullptr, nullptr, 0, nullptr, nullptr));
+}
+
 void ZelVizVertexBufferRep::StreamContent(ZelStreamer& streamer) const
 {
-    const bool hasVertices = m_buffer && m_buffer->GetVertices() && m_buffer->GetNumberOfVertices() > 0;
+    const ZelRef<ZelVizVertexBuffer> buffer = GetStoredBuffer();
     streamer.WriteFloat(GetSag());
-    streamer.WriteBoolean(hasVertices);
-    if (!hasVertices) return; // sets only index them
-    m_buffer->Stream(streamer);
-    streamer.SetNumberOfVertices(int(m_buffer->GetNumberOfVertices()));
+    streamer.WriteBoolean(bool(buffer));
+    if (!buffer) return;
+    buffer->Stream(streamer);
+    streamer.SetNumberOfVertices(int(buffer->GetNumberOfVertices()));
 
     const auto sets = GetPrimitiveSets();
     streamer.WriteUChar(static_cast<unsigned char>(std::count_if(sets.begin(), sets.end(), [](auto* s) { return s; })));

@@ -24,6 +24,7 @@ ZelPathElement::Level::Level(const Level& other) : object(other.object), brother
 
 void ZelPathElement::Level::RemoveBrothersFrom(int first)
 {
+    m_known.clear();
     while (brothers.Count() > first) brothers.RemoveAt(brothers.Count() - 1)->Release();
 }
 

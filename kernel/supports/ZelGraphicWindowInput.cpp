@@ -393,8 +393,8 @@ void ZelGraphicWindow::Input::MovePointer(const _XEvent& xEvent)
     motion->_y = longMotion->_y = float(event.y);
     ZelMouseDevice::_sModifier = GetModifiers(event.state);
 
-    if (translatorMode) return translator.Move(motion.Get());
     window.ComputeMousePositionInVp(nullptr, 0);
+    if (translatorMode) return translator.Move(motion.Get());
     Send(motion.Get());
 }
 

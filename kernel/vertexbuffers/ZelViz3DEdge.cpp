@@ -108,7 +108,7 @@ int ZelViz3DEdge::DetailCulling(ZelRender* render)
         if (box->IsDrawable(vertex[0], vertex[1], vertex[2])) return 1;
     }
     return box->CheckPolylineVersusBox(vertices, int(list.count), 1, list.indices, int(list.width), int(list.factor),
-                                       nullptr, 0.01f);
+                                       box->GetWayIntoBox(), 0.01f);
 }
 
 // --- Streaming: indices travel as vertex numbers, in the width of the streamer's vertex count ---

@@ -201,6 +201,7 @@ int ZelViz3DFace::DetailCulling(ZelRender* render)
     if (!vertices) return 1; // only the GPU has them
 
     const unsigned int floats = 3 * buffer->GetNumberOfVertices();
+    Zel4x4Matrix* const way = box->GetWayIntoBox();
     bool isInBox = false;
     ForEachTriangle([&](unsigned int a, unsigned int b, unsigned int c) {
         if (isInBox || std::max({a, b, c}) >= floats) return; // triangles of damaged faces aren't drawn
@@ -211,7 +212,7 @@ int ZelViz3DFace::DetailCulling(ZelRender* render)
             isInBox = isInBox || box->IsDrawable(vertex[0], vertex[1], vertex[2]);
             std::copy_n(vertex, 3, triangle + 3 * corner++);
         }
-        isInBox = isInBox || box->CheckTriangleVersusBox(triangle, nullptr, 0);
+        isInBox = isInBox || box->CheckTriangleVersusBox(triangle, way, 0);
     });
     return isInBox;
 }

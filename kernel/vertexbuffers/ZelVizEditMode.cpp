@@ -78,7 +78,7 @@ struct Arrays {
     explicit Arrays(ZelVizVertexBuffer& buffer)
         : vertices(buffer.GetVertices()), normals(buffer.GetNormals()), textures(buffer.GetTextures()),
           uv(buffer.GetUV()), tangents(buffer.GetTangents()), binormals(buffer.GetBinormals()),
-          vertexCount(buffer.GetNumberOfVertices()), normalCount(buffer.GetNumberOfNormals())
+          vertexCount(vertices ? buffer.GetNumberOfVertices() : 0), normalCount(buffer.GetNumberOfNormals())
     {
     }
     const float* Normal(unsigned int vertex) const

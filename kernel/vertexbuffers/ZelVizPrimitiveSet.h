@@ -28,12 +28,12 @@ class ZelVizPrimitiveSet {
 
     virtual void Stream(ZelStreamer& streamer, int tag); // entries without a record of their own are left out
     virtual void UnStream(ZelStreamer& streamer);        // into an empty set, behind the tag
+    static bool HasRecord(ZelVizPrimitive* primitive);
     virtual ZelGraphicAttributeSet* GetGraphicAttributeSet(unsigned int) { return nullptr; }
     virtual ZelGraphicAttributeSet* GetGraphicAttributeSet() { return nullptr; }
     virtual int WithGAS(); // 1: each primitive has attributes of its own
 
 protected:
-    static bool HasRecord(ZelVizPrimitive* primitive);
     template<class Item> static void FreeArray(Item* items, unsigned int count, bool pooled)
     {
         if (pooled)

@@ -250,8 +250,8 @@ void ZelViz3DViewer::SetGround(const ZelMathDirectionf& vertical, const ZelMathD
     const auto alive = ZelRef<ZelVizViewer>::Share(this);
     const bool isNews = !(_north == north && GetMain3DViewpoint()->GetGravityDirection() == vertical);
     _north = north;
-    GetMain3DViewpoint()->SetVertical(vertical);
     GetMain3DViewpoint()->SetGravityDirection(vertical);
+    GetMain3DViewpoint()->SetVertical(vertical); // last: the history takes both from here
     const auto notification = ZelRef<ZelNotification>::Take(new ZelNotification);
     DispatchChange(NAVIGATION_GROUND_CHANGE(), isNews, notification.Get());
 }

@@ -26,11 +26,16 @@ template<class Viewpoint> void Browse(Viewpoint& viewpoint, int back, int& recor
     const int before = std::exchange(recording, 0);
     const int space = viewpoint.IsShowSpace(), style = viewpoint.GetRenderingStyle();
     viewpoint.BeginModification();
-    const Viewpoint& page = history.Step(back);
-    if constexpr (std::is_same_v<Viewpoint, Zel3DViewpoint>)
+    Viewpoint& page = history.Step(back);
+    if constexpr (std::is_same_v<Viewpoint, Zel3DViewpoint>) {
         Surroundings::ShowOwnView(page, viewpoint);
-    else
+    } else { // within the limits of today
+        float xmin, xmax, ymin, ymax;
+        viewpoint.GetTranslationBounds(xmin, xmax, ymin, ymax);
+        page.SetTranslationBounds(xmin, xmax, ymin, ymax);
+        page.SetZoomBounds(viewpoint.GetMinimumZoomBound(), viewpoint.GetMaximumZoomBound());
         viewpoint = page;
+    }
     viewpoint.SetShowSpace(space); // a page has where one looks from, not what is shown
     viewpoint.SetRenderingStyle(style);
     viewpoint.EndModification(1);

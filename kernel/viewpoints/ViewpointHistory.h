@@ -27,7 +27,7 @@ public:
         return m_back + !isNewer < int(m_views.size());
     }
     bool HasNext() const { return m_back > 0; }
-    const Viewpoint& Step(int back) // 1 or -1, when there is one
+    Viewpoint& Step(int back) // 1 or -1, when there is one
     {
         m_back += back;
         return *m_views[m_views.size() - 1 - m_back];

@@ -72,7 +72,8 @@ Statement& Statement::BindBytes(const void* bytes, uint64_t size)
 
 Statement& Statement::BindZeros(uint64_t size)
 {
-    Note(sqlite3_bind_zeroblob64(m_statement, ++m_bound, size));
+    // Unlike the others, it doesn't ask whether there is a statement.
+    Note(m_statement ? sqlite3_bind_zeroblob64(m_statement, ++m_bound, size) : SQLITE_MISUSE);
     return *this;
 }
 

@@ -22,7 +22,7 @@ bool IsJPEG(File file) { return file.size() > 20 && file[0] == 0xFF && file[1] =
 ZelPixelImage* DecodeJPEG(File file, int)
 {
     const Handle handle(IsJPEG(file) ? tjInitDecompress() : nullptr);
-    int width, height, sampling, colors;
+    int width = 0, height = 0, sampling = 0, colors = 0; // a file that ends within its head sets none
     if (!handle ||
         tjDecompressHeader3(handle.get(), file.data(), file.size(), &width, &height, &sampling, &colors) != 0)
         return nullptr;

@@ -1,5 +1,7 @@
 #include "plugins/opengl/OpenGLStreamBuffer.h"
 
+#include "plugins/opengl/OpenGLRefusal.h"
+
 #include <algorithm>
 #include <cstring>
 
@@ -14,10 +16,7 @@ size_t OpenGLStreamBuffer::Write(const void* bytes, size_t size, size_t step)
     size_t place = (m_end + step - 1) / step * step;
     if (place + size > m_size) {
         place = 0;
-        if (3 * size > m_size) {
-            m_size = std::max(smallest, 4 * size);
-            glBufferData(m_target, GLsizeiptr(m_size), nullptr, GL_STREAM_DRAW);
-        }
+        if (3 * size > m_size) SetSize(std::max(smallest, 4 * size));
     }
     Copy(bytes, size, place);
     return place;
@@ -28,11 +27,14 @@ void OpenGLStreamBuffer::WriteBeside(const OpenGLStreamBuffer& ring, size_t ring
 {
     if (!m_buffer) glGenBuffers(1, &m_buffer);
     glBindBuffer(m_target, m_buffer);
-    if (m_size != ring.m_size / ringStep * step) {
-        m_size = ring.m_size / ringStep * step;
-        glBufferData(m_target, GLsizeiptr(m_size), nullptr, GL_STREAM_DRAW);
-    }
+    if (m_size != ring.m_size / ringStep * step) SetSize(ring.m_size / ringStep * step);
     Copy(bytes, size, first * step);
+}
+
+void OpenGLStreamBuffer::SetSize(size_t size)
+{
+    const bool isRefused = IsRefusedByGL([&] { glBufferData(m_target, GLsizeiptr(size), nullptr, GL_STREAM_DRAW); });
+    m_size = isRefused ? 0 : size; // the next bytes try it again
 }
 
 // Behind the last bytes nothing waits to be drawn. From the front again, anything in the buffer may: GL then gives it

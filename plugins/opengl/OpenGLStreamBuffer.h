@@ -20,6 +20,7 @@ public:
     GLuint GetId() const { return m_buffer; }
 
 private:
+    void SetSize(size_t size); // of the buffer that is bound; its bytes are lost
     void Copy(const void* bytes, size_t size, size_t place);
 
     GLenum m_target;

@@ -210,6 +210,8 @@ void ZelOpenGLDrawRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int)
     float* coordinates = nullptr;
     if (m_drawing.WantsCoordinates()) cylinder.GetTextureCoordinates(&coordinates);
     if (coordinates || m_drawing.HasDashedWires() || m_drawing.MapsByPlanes()) return DrawSurface(cylinder);
+    const unsigned mesh = ZelOpenGLGeometry::Get().GetCylinder(unsigned(sides), cylinder.TurnsAboutAxis());
+    if (!mesh) return DrawSurface(cylinder); // the card has no room
     const float* ring;
     const float* normals;
     int count;
@@ -228,7 +230,6 @@ void ZelOpenGLDrawRender::Draw3DCylinder(Zel3DCylinderGP& cylinder, int)
         matrix.m[4 + i] = unitAxis[j] * matrix.m[k] - unitAxis[k] * matrix.m[j];
     }
     m_drawing.PushMatrix(matrix);
-    const unsigned mesh = ZelOpenGLGeometry::Get().GetCylinder(unsigned(sides), cylinder.TurnsAboutAxis());
     m_drawing.AddStored(OpenGLShape::Mesh, mesh, ZelOpenGLGeometry::Get().Find(mesh).indices);
     m_drawing.PopMatrix();
 }

@@ -2,6 +2,7 @@
 #include "kernel/gpu/ZelVisTexturesStorageManager.h"
 #include "kernel/images/ZelTexturePixelImage.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
+#include "plugins/opengl/OpenGLRefusal.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLDrawRender.h"
 
@@ -42,12 +43,19 @@ GLuint ZelOpenGLDrawRender::FindTexture(ZelTexturePixelImage& image)
         image.GetSize(width, height);
         int size = image.GetbytesPerPixel();
         const unsigned char* pixels = image.GetPixelsToRead();
-        ZelRef<ZelPixelImage> plain; // of compressed blocks and coded lines
+        ZelRef<ZelPixelImage> plain; // of compressed blocks and coded lines, or as large as the card takes it
         if (size < 1 || !pixels) {
             plain = ZelRef<ZelPixelImage>::Take(image.Duplicate(ZelPixelImageRGBA));
             if (!plain) return false;
             size = plain->GetbytesPerPixel();
             pixels = plain->GetPixelsToRead();
+        }
+        if (const int largest = m_drawing.GetLargestImage(); std::max(width, height) > largest) {
+            constexpr int average = 2;
+            width = std::min(width, largest);
+            height = std::min(height, largest);
+            plain = ZelRef<ZelPixelImage>::Take((plain ? *plain : image).CreateZoomedImage(width, height, average));
+            pixels = plain ? plain->GetPixelsToRead() : nullptr;
         }
         if (!pixels || width < 1 || height < 1 || size < 1 || size > 4) return false;
         static constexpr GLenum formats[] = {GL_LUMINANCE, GL_LUMINANCE_ALPHA, GL_RGB, GL_RGBA};
@@ -55,10 +63,12 @@ GLuint ZelOpenGLDrawRender::FindTexture(ZelTexturePixelImage& image)
         glActiveTexture(GL_TEXTURE0 + OpenGLPrograms::ImageUnit);
         glBindTexture(GL_TEXTURE_2D, texture);
         glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
-        glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, formats[size - 1], GL_UNSIGNED_BYTE, pixels);
+        const bool isRefused = IsRefusedByGL([&] { // the next use tries it again
+            glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, formats[size - 1], GL_UNSIGNED_BYTE, pixels);
+        });
         glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
-        glGenerateMipmap(GL_TEXTURE_2D);
-        return true;
+        if (!isRefused) glGenerateMipmap(GL_TEXTURE_2D);
+        return !isRefused;
     };
 
     if (!m_texturesStorageManager) return 0;

@@ -138,20 +138,26 @@ unsigned ZelOpenGLGeometry::Store(uint32_t vertexCount, OpenGLWriters::WriteVert
     Slice slice;
     if (!FindRoom(Vertices, vertexCount, slice)) return 0;
 
-    const unsigned handle = NewHandle();
     if (!coordinates.empty()) {
         constexpr size_t pair = 2 * sizeof(float);
         Buffer& buffer = m_buffers[slice.buffer];
-        if (!buffer.coordinates) {
+        const auto make = [&] {
             glGenBuffers(1, &buffer.coordinates);
             glBindBuffer(GL_COPY_WRITE_BUFFER, buffer.coordinates);
             glBufferData(GL_COPY_WRITE_BUFFER, GLsizeiptr(buffer.capacity * pair), nullptr, GL_STATIC_DRAW);
+        };
+        if (!buffer.coordinates && IsRefusedByGL(make)) {
+            glDeleteBuffers(1, &buffer.coordinates);
+            buffer.coordinates = 0;
+            buffer.Add(slice.first, slice.count);
+            return 0;
         }
         glBindBuffer(GL_COPY_WRITE_BUFFER, buffer.coordinates);
         glBufferSubData(GL_COPY_WRITE_BUFFER, GLintptr(slice.first * pair), GLsizeiptr(slice.count * pair),
                         coordinates.data());
         slice.hasCoordinates = true;
     }
+    const unsigned handle = NewHandle();
     Write(slice, {std::move(write), {}, vertexCount, handle, GetRecord(handle).centre.data()});
     GetRecord(handle).slice = slice;
     return handle;

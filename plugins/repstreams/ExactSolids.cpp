@@ -11,7 +11,6 @@
 #include "kernel/uv/ZelVizUV3DFace.h"
 #include "kernel/uv/ZelVizUV3DLine.h"
 #include "kernel/uv/ZelVizUV3DStdEdge.h"
-#include "kernel/vertexbuffers/ZelViz3DMarker.h"
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 #include "plugins/repstreams/RepForms.h"
@@ -309,16 +308,12 @@ void WriteExactSolid(RepWriter& to, ZelRep& rep)
     WriteVertexBuffer(to, rep);
     auto& solid = static_cast<ZelVizUV3DRep&>(rep);
     to.stream.WriteFloat(solid.GetMesh0Quality());
-    ZelVizVertexBuffer* const buffer = solid.GetVertexBuffer();
-    if (!buffer || !buffer->GetVertices() || buffer->GetNumberOfVertices() == 0) return; // no primitives either
+    if (!solid.GetStoredBuffer()) return; // no primitives either
     std::vector<ZelVizPrimitive*> primitives;
     for (const ZelVizPrimitiveSet* set : solid.GetPrimitiveSets())
         for (unsigned int i = 0; set && i < set->GetCount(); ++i) {
             ZelVizPrimitive* const primitive = set->GetPrimitive(i);
-            if (dynamic_cast<ZelVizIndexed3DMarker*>(primitive))
-                to.LeaveOut("a marker on the vertices of a solid");
-            else if (primitive)
-                primitives.push_back(primitive);
+            if (ZelVizPrimitiveSet::HasRecord(primitive)) primitives.push_back(primitive);
         }
     for (ZelVizPrimitive* primitive : primitives) WritePrimitive(to, primitive);
     LinkWriter links(to, primitives);

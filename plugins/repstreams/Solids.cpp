@@ -11,6 +11,7 @@
 #include "kernel/streaming/ZelWqsLayout.h"
 #include "kernel/vertexbuffers/ZelViz3DFace.h"
 #include "kernel/vertexbuffers/ZelVizOptimizedVertexBuffer.h"
+#include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
 #include "plugins/repstreams/RepForms.h"
 #include "plugins/repstreams/RepReader.h"
 #include "plugins/repstreams/RepWriter.h"
@@ -471,6 +472,12 @@ void WriteVertexBuffer(RepWriter& to, ZelRep& rep)
     auto& buffered = static_cast<ZelVizVertexBufferRep&>(rep);
     buffered.Stream(to.stream, 0);
     buffered.StreamContent(to.stream);
+    const bool hasSets = bool(buffered.GetStoredBuffer());
+    for (const ZelVizPrimitiveSet* set : buffered.GetPrimitiveSets())
+        for (unsigned int i = 0; set && i < set->GetCount(); ++i) {
+            ZelVizPrimitive* const primitive = set->GetPrimitive(i);
+            if (primitive && !(hasSets && ZelVizPrimitiveSet::HasRecord(primitive))) to.LeaveOut(primitive->VizIsA());
+        }
 }
 
 namespace {

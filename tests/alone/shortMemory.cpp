@@ -34,6 +34,7 @@
 #include "kernel/reps/Zel3DLodRep.h"
 #include "kernel/reps/Zel3DMirrorRep.h"
 #include "kernel/reps/Zel3DScalePlaneRep.h"
+#include "kernel/reps/ZelComputeLODs.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/reps/ZelVizUV3DRep.h"
@@ -512,6 +513,28 @@ TEST(ShortMemory, LevelsOfDetailAndTheirRepKnowEachOtherOrNeitherDoes)
     });
     levels->Destroy();
     bag->Destroy();
+}
+
+TEST(ShortMemory, CoarserVersionsOfASolidAreWhole)
+{
+    ZelSurfacicRep* solid = nullptr;
+    const auto begin = [&] {
+        const float origin[] = {0, 0, 0};
+        solid = TesselateCylinder(origin, 12, 0, 12, 0, 6, 0);
+        solid->SetEditMode(0);
+    };
+    double ratio = 0.5;
+    const auto compute = [&](int) { return ZelComputeLODs(solid, 1, &ratio) == 1; };
+    const auto check = [&](int, bool isMade) {
+        EXPECT_EQ(solid->NumberOfLODs(), isMade);
+        if (isMade) { EXPECT_TRUE(solid->LODFace(0)->GetVertexBuffer()->GetVertices()); }
+        solid->Destroy();
+        begin();
+    };
+    begin();
+    check(0, compute(0));
+    StarveEachAllocation(compute, check);
+    solid->Destroy();
 }
 
 TEST(ShortMemory, PicksFindAllOrNothing)

@@ -426,6 +426,9 @@ TEST(Drawing, PolygonsHaveAnOutlineEach)
     Zel2DPolyPolygonGP both(square, 2, sizes, 0, 0);
     Zel2DPolygonGP first(square, 3, 0), second(square + 6, 5, 0);
     EXPECT_EQ(Picture::Of(both), Picture::Of(first) + Picture::Of(second));
+    const int wrong[] = {-1, 4};
+    Zel2DPolyPolygonGP none(square, 2, wrong, 0, 0);
+    EXPECT_EQ(Picture::Of(none), "");
 }
 
 TEST(Drawing, ArrowsLieWithinTheirBounds)

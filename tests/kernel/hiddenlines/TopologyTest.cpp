@@ -6,7 +6,8 @@
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
-#include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DArcEllipseRep.h"
+#include "kernel/reps/Zel3DBagRepWithToleranceScale.h"
 #include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/Zel3DCylinderRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
@@ -151,6 +152,16 @@ TEST_F(Topology, LinesAreEdgesWhateverTheirLength)
     ASSERT_EQ(body.GetEdges()->Count(), 5) << "two lines and three borders";
     EXPECT_EQ((*body.GetEdges())[0]->GetTesselEdges()->Count(), 3);
     EXPECT_EQ((*body.GetFaces())[0]->GetTriangles()->Count(), 1);
+}
+
+TEST_F(Topology, ArcsAreAsFineAsTheBagAroundThemAsks)
+{
+    Zel3DArcCircleRep arc({0, 0, 0}, {0, 0, 1}, 5, {1, 0, 0}, 0, 3, 0);
+    const int points = Build(arc).GetPoints()->Count();
+    Zel3DBagRepWithToleranceScale bag;
+    bag.SetToleranceScale(0.1f);
+    bag.AddChild(arc);
+    EXPECT_GT(Build(bag).GetPoints()->Count(), points);
 }
 
 TEST(SortAndMerge, EqualVerticesBecomeOne)

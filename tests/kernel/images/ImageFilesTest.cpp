@@ -184,6 +184,8 @@ TEST(ImageFiles, BlocksOfMemoryHoldWhatFilesDo)
             EXPECT_LE(GetLargestDifference(TopDown(*fromBlock), TopDown(*fromFile)), 8);
             block.resize(block.size() / 3);
             const auto damaged = Image::Take(row.read(block)); // does no harm
+            block.resize(30);                                  // within its head
+            EXPECT_FALSE(Image::Take(row.read(block)));
         }
     ZelDeleteFile(path.c_str());
 }

@@ -62,6 +62,19 @@ TEST(ImageStream, EveryFormatComesBackFromEveryCarrier)
             }
 }
 
+TEST(ImageStream, CompressedRowsStayInTheirOrder)
+{
+    const auto image = RandomImage(8, 8, ZelPixelImageBlocksRGB);
+    const std::string before = Content(*Image::Take(image->Duplicate(ZelPixelImageRGB)));
+    image->SetCompressedLinesInverted(1);
+    const std::string inverted = Content(*Image::Take(image->Duplicate(ZelPixelImageRGB)));
+    EXPECT_NE(inverted, before);
+    Reader reader(Record(*image, ZelStreamDefault));
+    ZelPixelImage copy;
+    copy.UnStream(reader.streamer);
+    EXPECT_EQ(Content(*Image::Take(copy.Duplicate(ZelPixelImageRGB))), inverted);
+}
+
 TEST(ImageStream, TheInvalidImageHasAKnownRecord)
 {
     ZelPixelImage invalid;

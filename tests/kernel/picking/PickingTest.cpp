@@ -19,6 +19,7 @@
 #include "kernel/images/ZelPixelImage.h"
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/picking/ZelPickPathList.h"
+#include "kernel/picking/ZelPickingRender.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGP.h"
@@ -48,6 +49,7 @@
 #include "kernel/viewers/ZelViz3DViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/mathematics/ZelMathPlane.h"
 #include "tests/support/CurvedSolids.h"
 #include "tests/support/Surroundings.h"
 #include "tests/support/TemporaryFolder.h"
@@ -110,6 +112,16 @@ public:
         walk.AddClippingPlanes(reinterpret_cast<float*>(&planes));
         Zel3DBagRep::DrawShading(render, inside);
         walk.RemoveClippingPlanes(reinterpret_cast<float*>(&planes));
+    }
+};
+
+// Draws what lies below it into a render of its own.
+class CopyBag : public Zel3DBagRep {
+public:
+    void DrawShading(ZelRender& render, int inside) override
+    {
+        ZelPickingRender own(static_cast<ZelPickingRender&>(render));
+        Zel3DBagRep::DrawShading(own, inside);
     }
 };
 
@@ -638,6 +650,18 @@ TEST_F(PicksInSpace, KnowNothingOfWhatIsCutAway)
     window->AddClippingPlane(1, point, normal, 0);
     show(new Zel3DBagRep, "planes of the window");
     window->RemoveClippingPlane();
+
+    ZelMathPlane plane(ZelMathPoint(0, 0, 0), ZelMathVector(1, 0, 0));
+    window->SetSeeThruPlane(&plane);
+    window->SetSeeThruMode(1);
+    auto* const copying = new CopyBag;
+    copying->AddChild(*MakeSquare(0));
+    viewpoint->AddRep(copying);
+    EXPECT_EQ(CountIn(4, 5, ZelPickSimple), 1);
+    EXPECT_EQ(CountIn(-5, -4, ZelPickSimple), 0);
+    viewpoint->RemoveRep(copying);
+    copying->Destroy();
+    window->SetSeeThruMode(0);
 
     auto* moved = new Zel3DBagRep; // the planes go along with it
     moved->SetMatrix(Zel4x4Matrix(ZelMathVectorf(30, 0, 0)));

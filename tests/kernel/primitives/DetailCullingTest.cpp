@@ -1,4 +1,5 @@
 // Primitives that tell whether any of them lies in the box that a support draws.
+#include "kernel/drawing2d/Zel2DArcEllipseGP.h"
 #include "kernel/primitives/Zel3DAnnotationTextGP.h"
 #include "kernel/primitives/Zel3DArcEllipseGP.h"
 #include "kernel/primitives/Zel3DCylinderGP.h"
@@ -16,16 +17,29 @@
 namespace {
 class BoxRender : public ZelRepRender { // stands in for a viewpoint that shows the box
 public:
-    using ZelRepRender::ZelRepRender;
+    BoxRender(const ZelSupport& support, float place) : ZelRepRender(support), m_matrix(ZelMathVectorf(place, 0, 0)) {}
     int IsOutside(float x, float y, float z) override { return std::max({std::abs(x), std::abs(y), std::abs(z)}) > 1; }
+    int GetCurrentMatrix(Zel4x4Matrix& matrix) override
+    {
+        matrix = m_matrix;
+        return 1;
+    }
+
+private:
+    const Zel4x4Matrix m_matrix;
 };
 
-TEST(DetailCulling, KeepsWhatReachesIntoTheBox)
+class DetailCulling : public testing::TestWithParam<float> {}; // where the box and the primitives stand
+INSTANTIATE_TEST_SUITE_P(, DetailCulling, testing::Values(0.f, 50.f));
+
+TEST_P(DetailCulling, KeepsWhatReachesIntoTheBox)
 {
     ZelSupport support(100, 100, reinterpret_cast<void*>(-1)); // no display
-    const float sides[] = {1, 0, 0, -1, 0, 0, 0, 1, 0, 0, -1, 0, 0, 0, 1, 0, 0, -1};
-    support.SetBoxPointAndNormal(6, sides, sides);
-    BoxRender render(support);
+    const float normals[] = {1, 0, 0, -1, 0, 0, 0, 1, 0, 0, -1, 0, 0, 0, 1, 0, 0, -1};
+    float sides[18];
+    for (int i = 0; i < 18; ++i) sides[i] = normals[i] + (i % 3 == 0 ? GetParam() : 0);
+    support.SetBoxPointAndNormal(6, sides, normals);
+    BoxRender render(support, GetParam());
 
     // Two corners of a square around the box's middle, and its other two: only the diagonals cross the box.
     const float corners[] = {-3, 0, 0, 0, 3, 0, 3, 0, 0, 0, -3, 0}, beside[] = {-3, 5, 0, 3, 5, 0, 0, 9, 0};
@@ -62,6 +76,8 @@ TEST(DetailCulling, KeepsWhatReachesIntoTheBox)
         EXPECT_EQ(Zel3DArcEllipseGP({x, 0, 0}, {0, 0, 1}, 9, 9, {1, 0, 0}, 0, 6.2831853f, 0).DetailCulling(&render),
                   x > 0)
             << "a circle around the box, or through its middle";
+    for (const int isFilled : {0, 1})
+        EXPECT_EQ(Zel2DArcCircleGP(ZelMathPoint2D(0, 0), 9, 0, 7, isFilled, 1).DetailCulling(&render), isFilled);
 
     const float points[] = {5, 0, 0, 0.5f, 0, 0};
     EXPECT_EQ(Zel3DMarkerGP(points, 1, CROSS, 1).DetailCulling(&render), 0);

@@ -409,6 +409,18 @@ TEST(SurfacicRep, AFaceOfItsOwnBringsTheRepBackToEditForm)
     EXPECT_EQ(ShapeOf(rep).edges, shape.edges);
 }
 
+TEST(SurfacicRep, FacesWhoseVerticesFoundNoMemoryStayAlone)
+{
+    ZelSurfacicRep rep;
+    const Square square(0, 0, 0);
+    rep.AddGeomFace(square.Face(), Colored(1));
+    rep.AddGeomFace(new Zel3DFaceGP(nullptr, 12, nullptr, 0, square.triangles, 2, nullptr, 0, nullptr, nullptr, 0,
+                                    nullptr, nullptr, 0, ZelCopyVertices, nullptr),
+                    Colored(1));
+    EXPECT_LT(rep.SetEditMode(0), 0);
+    EXPECT_EQ(rep.GetVertexBuffer(), nullptr);
+}
+
 TEST(SurfacicRep, GivesOneFaceArraysOfItsOwn)
 {
     for (const bool stripped : {false, true}) {

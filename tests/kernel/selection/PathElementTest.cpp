@@ -13,6 +13,7 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <deque>
 #include <string>
 #include <unistd.h>
 
@@ -120,6 +121,24 @@ TEST_F(PathElement, TheCursorStaysOnWhatIsThereWhenLevelsGo)
     EXPECT_EQ(GetPlace(path), "0,-1");
     path.AddBrotherElement(&x); // nobody's brother
     EXPECT_EQ(path.CurrentElement(), nullptr);
+}
+
+TEST_F(PathElement, ManyBrothersAreKnownWhenSomeHaveGone)
+{
+    std::deque<Part> parts;
+    for (int i = 0; i < 54; ++i) parts.emplace_back('p');
+    ZelPathElement chosen(&a);
+    const auto add = [&](size_t first, size_t end) {
+        for (size_t i = first; i < end; ++i) chosen.AddBrotherElement(&parts[i]);
+    };
+    add(0, 32);
+    add(0, 1);                        // there already
+    chosen.RemoveElement(&parts[10]); // and all behind it
+    add(32, 54);
+    add(20, 21);
+    EXPECT_TRUE(chosen.FindElement(&parts[20]));
+    add(40, 41); // there already
+    EXPECT_EQ(chosen.BrotherList(&a)->Count(), 33);
 }
 
 TEST_F(PathElement, TheLeafCanBeLeftOut)

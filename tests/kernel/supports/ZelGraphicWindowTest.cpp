@@ -272,6 +272,12 @@ TEST_F(GraphicWindow, PositionsAreScaledFromTheViewportUnderThePointer)
     motion._x = 10;
     window->ComputeMousePositionInVp(&motion, 0);
     EXPECT_FLOAT_EQ(motion._viewportPosition.x, 10);
+
+    Listener listener(*window);
+    listener.then = [&](ZelNotification* event) { motion = static_cast<ZelMotionEvent&>(*event); };
+    window->SetKeyTranslatorMode(1);
+    Move(125, 75, 1000);
+    EXPECT_FLOAT_EQ(motion._viewportPosition.x, 100) << "as a gesture";
 }
 
 // --- Windows that end while they are busy ---

@@ -41,6 +41,7 @@
 #include <functional>
 #include <random>
 #include <set>
+#include <tuple>
 
 #include <gtest/gtest.h>
 
@@ -187,7 +188,7 @@ TEST_F(Viewers, ComeToRestWhenTheyFollowEachOther)
     }
 }
 
-// Drawn into the back buffer: the window goes on showing the scene.
+// The window goes on showing the scene, and has its picture when it is exposed.
 TEST_F(Viewers, TheCurrentViewerTellsWhatItsSceneShows)
 {
     constexpr unsigned int face = 0x123456FF;
@@ -197,6 +198,8 @@ TEST_F(Viewers, TheCurrentViewerTellsWhatItsSceneShows)
     const Viewer viewer = Open();
     Zel3DBagRep* const scene = MakeSampleAssembly(1);
     viewer->AddRep(scene);
+    viewer->SetAntiAliasingMode(4);
+    viewer->ActivateSprites(1);
     viewer->Reframe();
     viewer->Draw();
     desktop.Settle();
@@ -212,9 +215,12 @@ TEST_F(Viewers, TheCurrentViewerTellsWhatItsSceneShows)
     computation.GetResult(&depths, &colors, &entries, &opcodes, &count);
     ZelComputeHardHLR::GetWidthAndHeight(width, height);
     ASSERT_TRUE(depths && colors);
+    const auto shown =
+        ZelRef<ZelPixelImage>::Take(viewer->GetSupport()->GrabPixelImage(0, 0, int(width), int(height), nullptr, 0));
     for (int i = 0; i < int(width * height); ++i) {
         const int color = colors[4 * i] << 16 | colors[4 * i + 1] << 8 | colors[4 * i + 2];
         seen += color == 0x123456;
+        wrong += color != 0 && std::equal(colors + 4 * i, colors + 4 * i + 3, shown->GetPixelsToRead() + 4 * i);
         wrong += (color != 0) != (depths[i] < 1) || (color != 0 && color != 0x123456);
     }
     EXPECT_GT(seen, 500);
@@ -669,8 +675,20 @@ TEST_F(Viewers, KeepTheHistoriesOfTheirViewsApart)
     drawing.SetZoom(2);
     drawing.SetZoom(3);
     for (float angle = 10; angle < 40; ++angle) viewer->GetMain3DViewpoint()->SetAngle(angle);
+    drawing.SetZoomBounds(1, 4);
+    drawing.SetTranslationBounds(-50, 50, -60, 60);
     viewer->DisplayPreviousViewpoint();
     EXPECT_EQ(drawing.GetZoom(), 2);
+    EXPECT_EQ(drawing.GetMaximumZoomBound(), 4) << "no page takes the limits of the application away";
+    float xmin, xmax, ymin, ymax;
+    drawing.GetTranslationBounds(xmin, xmax, ymin, ymax);
+    EXPECT_EQ(std::tuple(xmin, xmax, ymin, ymax), std::tuple(-50, 50, -60, 60));
+
+    viewer->SetMainViewpoint(viewer->GetMain3DViewpoint());
+    viewer->SetGround({0, 1, 0}, {1, 0, 0});
+    viewer->GetMain3DViewpoint()->SetOrigin({1, 2, 3});
+    viewer->DisplayPreviousViewpoint();
+    EXPECT_EQ(viewer->GetVertical(), ZelMathDirectionf(0, 1, 0)) << "as it was asked for there";
 }
 
 namespace {

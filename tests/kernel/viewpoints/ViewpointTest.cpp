@@ -3,11 +3,15 @@
 #include "kernel/clipping/ZelVisClippingProfile.h"
 #include "kernel/clipping/ZelVisClippingSectionsFilter.h"
 #include "kernel/core/ZelGraphicAttributeSet.h"
+#include "kernel/drawing2d/Zel2DCustomRep.h"
+#include "kernel/drawing2d/Zel2DQuadStripGP.h"
 #include "kernel/drawing2d/Zel2DScissorBagRep.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
 #include "kernel/filters/ZelVisClippingFilter.h"
 #include "kernel/filters/ZelVisLayerFilter.h"
 #include "kernel/filters/ZelVisScissorFilters.h"
+#include "kernel/primitives/Zel3DEdgeGP.h"
+#include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/render/ZelRepRender.h"
 #include "kernel/reps/Zel3DCustomRep.h"
@@ -862,6 +866,35 @@ TEST(Views3DCamera, HiddenPartsWithoutBoundsAreSeenWhole)
     }
     EXPECT_LE(view->GetNearPlane(), 700);
     EXPECT_GE(view->GetFarPlane(), 1300);
+}
+
+TEST(Views3DCamera, PartsWithoutBoundsAreBeforeTheFarPlane)
+{
+    const float corners[] = {0, 0, 0, 9, 0, 0, 0, 9, 0};
+    const int triangle[] = {0, 3, 6};
+    const auto face =
+        ZelRef<Zel3DFaceGP>::Take(new Zel3DFaceGP(corners, 9, nullptr, 0, triangle, 1, nullptr, 0, nullptr, nullptr, 0,
+                                                  nullptr, nullptr, 0, ZelCopyVertices, nullptr));
+    Zel3DCustomRep edge(new Zel3DEdgeGP(face.Get(), nullptr, triangle, 3), {});
+    Zel2DCustomRep strip(new Zel2DQuadStripGP(corners, 3, corners), {});
+    Zel2DTo3DRep drawing;
+    drawing.AddChild(strip);
+    for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{&edge, &drawing}) {
+        Zel3DBagRep bag;
+        bag.SetMatrix(Zel4x4Matrix(ZelMathVectorf(0, 0, -3000)));
+        bag.AddChild(*rep);
+        Leaf near(0, 0, 0, 1);
+        const auto view = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+        view->Set({0, 0, 1000}, {0, 0, -1}, {0, 1, 0});
+        view->AddRep(&bag);
+        view->AddRep(&near);
+        view->CreateViewport(Width, Height, Density, 1);
+        EXPECT_GE(view->GetFarPlane(), 4000) << rep->IsA();
+        view->RemoveRep(&near);
+        view->RemoveRep(&bag);
+        bag.Empty();
+    }
+    drawing.Empty();
 }
 
 // Bounds that a frame of shown parts has left behind leave the hidden ones out.

@@ -421,6 +421,15 @@ TEST_F(ZelStorageTest, ForeignFilesAreRefused)
     Open(folder / "nothing", 0, ZelStorageMissing);
 }
 
+TEST(Statements, ThatNeverCompiledGoOnFailing) // as when memory is short
+{
+    Database database;
+    ASSERT_EQ(database.Open(":memory:", SQLITE_OPEN_READWRITE), SQLITE_OK);
+    Statement missing(database, "INSERT INTO nothing VALUES(?, ?, ?, ?)");
+    EXPECT_FALSE(missing.Bind(1).BindText("a").BindBytes("b", 1).BindZeros(1).Execute());
+    EXPECT_FALSE(missing.Execute());
+}
+
 TEST_F(ZelStorageTest, PassesFourGigabytes)
 {
     ZelSetStorageChunkBits(20);

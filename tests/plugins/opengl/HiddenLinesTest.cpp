@@ -665,6 +665,18 @@ TEST_F(HiddenLines, InstancesBehindOthersAreLeftOut)
     aside->Destroy();
 }
 
+// A scene that fills a wide view of a tall window
+TEST_F(HiddenLines, InstancesNearTheEyeStay)
+{
+    const auto tall = CreatePictureSupport(60, 120);
+    viewpoint->SetOrigin({0.5f, 0, 4.2f});
+    viewpoint->SetAngle(65);
+    ZelHLRDisplayList instances;
+    for (ZelSurfacicRep* square : {front, back}) instances.AddInstance(square, {}, {}, 0, nullptr, 0);
+    EXPECT_EQ(instances.RunOcclusionMap(tall.Get(), viewpoint, 0), S_OK);
+    EXPECT_EQ(instances.GetInstances().size(), 2u);
+}
+
 TEST_F(HiddenLines, InstancesThatCanBeSeenStay)
 {
     const float corners[] = {-3, -1, 0, -1, -1, 0, -1, 1, 0, -3, 1, 0}, normal[] = {0, 0, 1}, place[] = {-2, 0, 0};

@@ -7,12 +7,14 @@
 #include "kernel/drawing2d/Zel2DImagePixelRep.h"
 #include "kernel/drawing2d/Zel2DLineRep.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
+#include "kernel/drawing2d/ZelVizBasePathElement2DRep.h"
 #include "kernel/images/ZelVizAnimatedTexture.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DImagePixelGP.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
+#include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
@@ -106,6 +108,17 @@ TEST_F(Images, StandPixelForPixelOrWithTheirSizeInTheDrawing)
     EXPECT_EQ(At(2, 13), (Color{19, 9, 0}));
 
     m_drawing->RemoveRep(&plain);
+    {
+        const auto path = ZelRef<ZelRepPath>::Take(new ZelRepPath(m_drawing.Get()));
+        path->AddRep(&plain, 0);
+        ZelVizBasePathElement2DRep outline(path.Get());
+        outline.SetColorRGBA(255, 0, 0, 255);
+        m_drawing->AddRep(&outline);
+        Draw();
+        EXPECT_EQ(At(-17, 8), red);
+        EXPECT_EQ(At(-8, 8), blue);
+        m_drawing->RemoveRep(&outline);
+    }
     m_drawing->AddRep(&sized);
     Draw();
     EXPECT_EQ(At(6, 8), (Color{0, 0, 0}));
@@ -491,9 +504,14 @@ TEST_F(Decals, WhatIsTransparentInAnIconShowsWhatLiesBehind)
 
 TEST_F(Decals, CompressedBlocksAreShown)
 {
-    const unsigned char block[] = {0xE0, 0x07, 0xE0, 0x07, 0, 0, 0, 0}; // green
+    const unsigned char block[] = {0xE0, 0x07, 0, 0xF8, 0, 0, 0x55, 0x55}; // two rows of green, two of red
     auto* const image = new ZelTexturePixelImage(4, 4, ZelPixelImageBlocksRGB, block);
+    image->AddReference();
     EXPECT_EQ(DrawWith(image), green);
+    image->SetCompressedLinesInverted(1);
+    EXPECT_EQ(DrawWith(image), red);
+    image->SubReference();
+    image->Destroy();
 }
 
 TEST_F(Decals, AnimatedTexturesHoldPicturesOfOneSize)
@@ -514,6 +532,12 @@ TEST_F(Decals, AnimatedTexturesHoldPicturesOfOneSize)
     const unsigned char* const first = texture->GetFrame(0)->GetPixelsToRead();
     EXPECT_EQ(first[3 * 64 * 23], 0); // forty rows at the top
     EXPECT_EQ(first[3 * 64 * 24], 255);
+
+    auto* const readOnly = new ZelTexturePixelImage(64, 64, ZelPixelImageGrey); // as those of files mostly are
+    readOnly->SetReadOnly();
+    texture->AddFrame(readOnly);
+    ASSERT_EQ(texture->GetFramesCount(), 4u);
+    EXPECT_EQ(texture->GetFrame(3)->GetFormat(), ZelPixelImageRGB);
 
     auto* const shared = new ZelVizAnimatedTexture(*texture);
     EXPECT_EQ(shared->ChangeFormat(ZelPixelImageRGBA), 0);

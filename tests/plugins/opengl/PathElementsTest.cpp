@@ -3,6 +3,7 @@
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DCustomRep.h"
+#include "kernel/reps/Zel3DCylinderRep.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelVizBasePathElementRep.h"
@@ -73,6 +74,17 @@ TEST_F(PathElements, LightUpEdgesInTheColorsOfTheirPartsWithoutAMode)
     m_viewpoint->RemoveRep(box);
     element->Destroy();
     box->Destroy();
+}
+
+TEST_F(PathElements, KeepTheirLinesAsLongAsTheListsOutsideFrames)
+{
+    Zel3DCylinderRep pin({0, -5, 0}, {0, 5, 0}, 1, nullptr);
+    ZelVizBasePathElementRep* const outline = MakeElement({&pin}, 1);
+    m_viewpoint->AddRep(outline);
+    DrawPicture(*m_support);
+    m_viewpoint->ResetFilledDisplayLists();
+    m_viewpoint->RemoveRep(outline);
+    outline->Destroy();
 }
 
 // Where users want to see them filled

@@ -22,6 +22,8 @@
 #include <cstdlib>
 #include <vector>
 
+#include <epoxy/gl.h>
+
 namespace {
 class Slant : public ZelMappingOperator {
 public:
@@ -211,6 +213,62 @@ TEST_F(TexturedParts, NearSidesOfGlassCoverFarOnesInWhateverOrderTheyCome)
     }
     holes->SubReference();
     holes->Destroy();
+}
+
+TEST_F(TexturedParts, ShowPicturesThatAreTooLargeForTheCard)
+{
+    unsigned int largest = 0;
+    GetMaxTextureSize(&largest);
+    const int width = int(largest) + 4;
+    std::vector<unsigned char> shown[2];
+    for (const bool isLarge : {false, true}) {
+        auto* const tube = new Zel3DCylinderRep({-3, 0, 0}, {3, 0, 0}, 2, nullptr);
+        ZelGraphicMaterial* const material = MakeMaterial(ZelMappingPlanar, nullptr, false);
+        tube->SetGraphicMaterial(material);
+        tube->SetMaterialInheritance(1);
+        if (isLarge) {
+            ZelTexturePixelImage& image = *material->GetTextureImage();
+            const auto wide = ZelRef<ZelPixelImage>::Take(image.CreateZoomedImage(width, 4, 1));
+            image.Modify(width, 4, ZelPixelImageRGB, wide->GetPixelsToModify(), ZelDeallocateByFree);
+        }
+        shown[isLarge] = Draw(tube, {0, 1, 0});
+    }
+    EXPECT_LT(CountDifferent(shown[0], shown[1]), 20);
+}
+
+TEST_F(TexturedParts, AreWholeOnceTheCardHasMemory)
+{
+    Zel3DCurvedPipeRep* const bend = MakeBend(2);
+    bend->SetGraphicMaterial(MakeMaterial(ZelMappingPlanar, nullptr, false));
+    bend->SetMaterialInheritance(1);
+    m_viewpoint->Set({0, -50, 0}, {0, 1, 0}, {0, 0, 1});
+    m_viewpoint->AddRep(bend);
+    const auto draw = [](ZelSupport& support) {
+        support.Draw();
+        const auto picture = ZelRef<ZelPixelImage>::Take(support.GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+        const unsigned char* const pixels = picture->GetPixelsToRead();
+        return std::vector<unsigned char>(pixels, pixels + 4 * Width * Height);
+    };
+    const std::vector<unsigned char> expected = draw(*m_support);
+
+    const auto other = CreatePictureSupport(Width, Height); // with buffers and textures of its own
+    other->SetViewMode(ZelViewMaterials, 1);
+    other->SetViewMode(ZelViewEdges, 0);
+    other->AddViewpoint(m_viewpoint, 1);
+    const auto giveBuffer = epoxy_glBufferData;
+    static const auto giveTexture = epoxy_glTexImage2D;
+    epoxy_glBufferData = [](GLenum, GLsizeiptr, const void*, GLenum) { glEnable(GL_NONE); }; // an error
+    epoxy_glTexImage2D = [](GLenum target, GLint level, GLint kind, GLsizei width, GLsizei height, GLint border,
+                            GLenum format, GLenum type, const void* pixels) {
+        giveTexture(target, level, kind, width == 4 ? -1 : width, height, border, format, type, pixels);
+    };
+    EXPECT_GT(CountDifferent(draw(*other), expected), 1000);
+    epoxy_glBufferData = giveBuffer;
+    epoxy_glTexImage2D = giveTexture;
+    EXPECT_EQ(CountDifferent(draw(*other), expected), 0);
+    other->RemoveViewpoint(m_viewpoint);
+    m_viewpoint->RemoveRep(bend);
+    bend->Destroy();
 }
 
 class Counting : public ZelMappingOperator {

@@ -36,12 +36,15 @@
 #include "kernel/uv/ZelVizUV3DEdge.h"
 #include "kernel/uv/ZelVizUV3DFace.h"
 #include "kernel/uv/ZelVizUV3DLine.h"
+#include "kernel/vertexbuffers/ZelViz3DMarker.h"
+#include "kernel/vertexbuffers/ZelVizOptimizedVertexBuffer.h"
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
 #include "tests/plugins/repstreams/SampleReps.h"
 #include "tests/support/CurvedSolids.h"
 #include "tests/support/LibraryClasses.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <random>
 #include <set>
 #include <sstream>
@@ -329,6 +332,19 @@ TEST(RepStreams, WhatRecordsHaveNoPlaceForIsNamed)
     const auto line = [] { return new Zel3DLineRep(ZelMathPointf(0, 0, 0), ZelMathPointf(1, 2, 3)); };
     const float vertices[] = {0, 0, 0, 1, 0, 0};
     const unsigned int indices[] = {0, 3};
+    struct OwnPrimitive : ZelVizDynamicPrimitive {
+        ZelVizPrimitive* Duplicate() override { return new OwnPrimitive; }
+        void ImmediateDraw(ZelRender&, const ZelViewpoint*, const ZelViewport*) override {}
+    };
+    const auto makeBuffered = [&](ZelVizPrimitive* marker, unsigned int vertexCount) { // in a set without attributes
+        const auto buffer = ZelRef<ZelVizVertexBuffer>::Take(
+            new ZelVizOptimizedVertexBuffer(vertexCount, 0, vertices, nullptr, nullptr, 0, nullptr, nullptr));
+        auto** const sets = static_cast<ZelVizPrimitiveSet**>(std::malloc(sizeof(ZelVizPrimitiveSet*)));
+        auto** const markers = new ZelVizPrimitive*[1];
+        markers[0] = marker;
+        *sets = new ZelVizPrimitiveSet(1, markers, ZelGeomPoints, 0);
+        return new ZelVizVertexBufferRep(buffer.Get(), 1, sets);
+    };
     const std::pair<const char*, ZelRep*> cases[] = {
         {"", line()},
         {"1 x view mode", change(line(), [](ZelRep& rep) { rep.SetViewMode(ZelViewEdges, 1, 0); })},
@@ -338,6 +354,10 @@ TEST(RepStreams, WhatRecordsHaveNoPlaceForIsNamed)
                                       [](Zel3DArcCircleRep& arc) { arc.FixArc(1); })},
         {"1 x background",
          new Zel2DCustomRep(change(makeText(), [&](auto& text) { text.SetTextBackground(points, 3, yellow); }), {})},
+        {"", makeBuffered(new ZelViz3DMarker(vertices, 2, STAR, 1), 2)},
+        {"1 x ZelViz3DEdge", makeBuffered(new ZelViz3DEdge(indices, 2, 2, 1), 0)},
+        {"1 x ZelVizIndexed3DMarker", makeBuffered(new ZelVizIndexed3DMarker(1, STAR), 2)},
+        {"1 x ZelVizPrimitive", makeBuffered(new OwnPrimitive, 2)},
         {"1 x decoration", new Zel2DCustomRep(change(makeText(), [](auto& text) { text.SetDecoration("a", 1); }), {})},
         {"1 x Zel3DIndexedLineGPVBO",
          new Zel3DCustomRep(new Zel3DIndexedLineGPVBO(vertices, 2, 2, indices, 0, ZelLineSegments, 1), {})}};
@@ -353,6 +373,11 @@ TEST(RepStreams, WhatRecordsHaveNoPlaceForIsNamed)
         EXPECT_FALSE(isDamaged) << name;
         rep->Destroy();
     }
+
+    ZelRep* const marker = makeBuffered(new ZelViz3DMarker(vertices, 2, STAR, 1), 0); // which needs no vertex
+    ZelRep* const read = Read(GetBytes(*marker));
+    EXPECT_TRUE(static_cast<ZelVizVertexBufferRep*>(read)->FindPrimitiveSet(ZelGeomPoints));
+    for (ZelRep* const rep : {marker, read}) rep->Destroy();
 }
 
 // Whatever the bytes say: no crash, and never a whole scene from a part of it. By hand, for other damage each time:
