@@ -11,6 +11,7 @@
 #include <cstdlib>
 #include <memory>
 #include <new>
+#include <typeinfo>
 #include <vector>
 
 namespace {
@@ -26,6 +27,21 @@ std::unique_ptr<ZelVizPrimitiveSet> ReadSet(ZelStreamer& streamer)
     else
         streamer.SetCorrupted();
     return set;
+}
+
+// Readers know only sets with attributes: one without gets those that it is drawn with. Edges follow the colour of
+// their rep.
+void WriteSet(ZelStreamer& streamer, ZelVizPrimitiveSet& set)
+{
+    if (typeid(set) != typeid(ZelVizPrimitiveSet)) return set.Stream(streamer, 1);
+    const ZelVizGeomType kind = set.GetKind();
+    ZelGraphicAttributeSet look;
+    if (kind < ZelGeomPoints || kind == ZelGeomCurves || kind == ZelGeomRepEdges)
+        look.SetColor(ZelColorBlack), look.SetThickness(2);
+    streamer.WriteUChar(ZelVizTagSimpleSet);
+    set.Stream(streamer, 1);
+    const int words[] = {int(look.attributes), int(look.rgba)};
+    streamer.WriteInt(words, 2);
 }
 }
 
@@ -59,7 +75,7 @@ void ZelVizVertexBufferRep::StreamContent(ZelStreamer& streamer) const
     const auto sets = GetPrimitiveSets();
     streamer.WriteUChar(static_cast<unsigned char>(std::count_if(sets.begin(), sets.end(), [](auto* s) { return s; })));
     for (ZelVizPrimitiveSet* set : sets)
-        if (set) set->Stream(streamer, 1);
+        if (set) WriteSet(streamer, *set);
 
     // Levels of detail travel as one more set, with a sag for each.
     streamer.WriteBoolean(m_lods != nullptr);

@@ -9,8 +9,6 @@
 #include "kernel/vertexbuffers/ZelViz3DLine.h"
 #include "kernel/vertexbuffers/ZelViz3DMarker.h"
 
-#include <typeinfo>
-
 namespace {
 constexpr unsigned int maxCount = (1u << 25) - 1;
 
@@ -82,27 +80,19 @@ bool ZelVizPrimitiveSet::HasRecord(ZelVizPrimitive* primitive)
     if (dynamic_cast<ZelViz3DEdge*>(primitive) || dynamic_cast<ZelViz3DFace*>(primitive)) return true;
     if (!primitive || dynamic_cast<ZelVizIndexed3DMarker*>(primitive)) return false;
     if (dynamic_cast<ZelViz3DLine*>(primitive) || dynamic_cast<ZelViz3DMarker*>(primitive)) return true;
-    ZelStreamer probe(100); // classes of applications mostly write nothing
+    ZelStreamer probe(100);                   // classes of applications mostly write nothing
     primitive->Stream(probe, 1);
     return probe.GetSize() > 0;
 }
 
-// A set without attributes is read as one with those that it is drawn with: edges follow the colour of their rep.
-void ZelVizPrimitiveSet::Stream(ZelStreamer& streamer, int tag)
+void ZelVizPrimitiveSet::Stream(ZelStreamer& streamer, int)
 {
-    const bool isPlain = tag && typeid(*this) == typeid(ZelVizPrimitiveSet);
-    if (isPlain) streamer.WriteUChar(ZelVizTagSimpleSet);
     unsigned int count = 0;
     for (unsigned int i = 0; i < m_count; ++i) count += HasRecord(m_primitives[i]);
     streamer.WriteUInt(m_kind);
     streamer.WriteUInt(count);
     for (unsigned int i = 0; i < m_count; ++i)
-        if (m_primitives[i]) m_primitives[i]->Stream(streamer, 1); // nothing, when it has no record
-    if (!isPlain) return;
-    ZelGraphicAttributeSet look;
-    if (m_kind < ZelGeomPoints || m_kind == ZelGeomCurves || m_kind == ZelGeomRepEdges)
-        look.SetColor(ZelColorBlack), look.SetThickness(2);
-    WriteAttributes(streamer, look);
+        if (HasRecord(m_primitives[i])) m_primitives[i]->Stream(streamer, 1);
 }
 
 void ZelVizPrimitiveSet::UnStream(ZelStreamer& streamer)
