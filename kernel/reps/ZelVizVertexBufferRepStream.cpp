@@ -2,8 +2,9 @@
 #include "kernel/primitives/ZelPrimitiveTags.h"
 #include "kernel/reps/ZelVizVertexBufferRep.h"
 #include "kernel/streaming/ZelStreamer.h"
-#include "kernel/vertexbuffers/ZelViz3DEdge.h"
-#include "kernel/vertexbuffers/ZelViz3DFace.h"
+#include "kernel/vertexbuffers/ZelViz3DFixedPlan.h"
+#include "kernel/vertexbuffers/ZelViz3DLine.h"
+#include "kernel/vertexbuffers/ZelViz3DMarker.h"
 #include "kernel/vertexbuffers/ZelVizOptimizedVertexBuffer.h"
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
 
@@ -45,7 +46,7 @@ void WriteSet(ZelStreamer& streamer, ZelVizPrimitiveSet& set)
 }
 }
 
-// Lines and markers have points of their own, but readers refuse a buffer without vertices: one that nothing uses goes
+// Lines and symbols have points of their own, but readers refuse a buffer without vertices: one that nothing uses goes
 // along.
 ZelRef<ZelVizVertexBuffer> ZelVizVertexBufferRep::GetStoredBuffer() const
 {
@@ -54,8 +55,11 @@ ZelRef<ZelVizVertexBuffer> ZelVizVertexBufferRep::GetStoredBuffer() const
     for (const ZelVizPrimitiveSet* set : GetPrimitiveSets())
         for (unsigned int i = 0; set && i < set->GetCount(); ++i) {
             ZelVizPrimitive* const primitive = set->GetPrimitive(i);
-            if (dynamic_cast<ZelViz3DFace*>(primitive) || dynamic_cast<ZelViz3DEdge*>(primitive)) return {};
-            hasOwnPoints = hasOwnPoints || ZelVizPrimitiveSet::HasRecord(primitive);
+            if (dynamic_cast<ZelViz3DLine*>(primitive) || dynamic_cast<ZelViz3DMarker*>(primitive) ||
+                dynamic_cast<ZelViz3DFixedPlan*>(primitive))
+                hasOwnPoints = true;
+            else if (ZelVizPrimitiveSet::HasRecord(primitive)) // which may name vertices
+                return {};
         }
     if (!hasOwnPoints || m_lods) return {};
     const float origin[3] = {};

@@ -81,6 +81,7 @@ bool ZelVizPrimitiveSet::HasRecord(ZelVizPrimitive* primitive)
     if (!primitive || dynamic_cast<ZelVizIndexed3DMarker*>(primitive)) return false;
     if (dynamic_cast<ZelViz3DLine*>(primitive) || dynamic_cast<ZelViz3DMarker*>(primitive)) return true;
     ZelStreamer probe(100);                   // classes of applications mostly write nothing
+    probe.SetNumberOfVertices(int(maxCount)); // some write only what lies among them
     primitive->Stream(probe, 1);
     return probe.GetSize() > 0;
 }

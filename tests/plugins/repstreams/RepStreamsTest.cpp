@@ -336,6 +336,20 @@ TEST(RepStreams, WhatRecordsHaveNoPlaceForIsNamed)
         ZelVizPrimitive* Duplicate() override { return new OwnPrimitive; }
         void ImmediateDraw(ZelRender&, const ZelViewpoint*, const ZelViewport*) override {}
     };
+    struct OwnEdge : OwnPrimitive { // which files keep as a plain one
+        void Stream(ZelStreamer& stream, int tag) override
+        {
+            const unsigned int ends[] = {0, 3};
+            ZelViz3DEdge(ends, 2, 2, 1).Stream(stream, tag);
+        }
+    };
+    struct OwnMarker : ZelVizIndexed3DMarker {
+        void Stream(ZelStreamer& stream, int tag) override
+        {
+            const float point[] = {0.1f, 0.2f, 0.3f};
+            ZelViz3DMarker(point, 1, STAR, 1).Stream(stream, tag);
+        }
+    };
     const auto makeBuffered = [&](ZelVizPrimitive* marker, unsigned int vertexCount) { // in a set without attributes
         const auto buffer = ZelRef<ZelVizVertexBuffer>::Take(
             new ZelVizOptimizedVertexBuffer(vertexCount, 0, vertices, nullptr, nullptr, 0, nullptr, nullptr));
@@ -356,8 +370,10 @@ TEST(RepStreams, WhatRecordsHaveNoPlaceForIsNamed)
          new Zel2DCustomRep(change(makeText(), [&](auto& text) { text.SetTextBackground(points, 3, yellow); }), {})},
         {"", makeBuffered(new ZelViz3DMarker(vertices, 2, STAR, 1), 2)},
         {"1 x ZelViz3DEdge", makeBuffered(new ZelViz3DEdge(indices, 2, 2, 1), 0)},
-        {"1 x ZelVizIndexed3DMarker", makeBuffered(new ZelVizIndexed3DMarker(1, STAR), 2)},
+        {"1 x ZelVizIndexed3DMarker", makeBuffered(new OwnMarker, 2)},
         {"1 x ZelVizPrimitive", makeBuffered(new OwnPrimitive, 2)},
+        {"", makeBuffered(new OwnEdge, 2)},
+        {"1 x ZelVizPrimitive", makeBuffered(new OwnEdge, 0)},
         {"1 x decoration", new Zel2DCustomRep(change(makeText(), [](auto& text) { text.SetDecoration("a", 1); }), {})},
         {"1 x Zel3DIndexedLineGPVBO",
          new Zel3DCustomRep(new Zel3DIndexedLineGPVBO(vertices, 2, 2, indices, 0, ZelLineSegments, 1), {})}};
