@@ -30,19 +30,20 @@ std::unique_ptr<ZelVizPrimitiveSet> ReadSet(ZelStreamer& streamer)
     return set;
 }
 
-// Readers know only sets with attributes: one without gets those that it is drawn with. Edges follow the colour of
-// their rep.
+// Readers know only sets with attributes: one without is written with those that it is drawn with. Edges follow the
+// colour of their rep.
 void WriteSet(ZelStreamer& streamer, ZelVizPrimitiveSet& set)
 {
     if (typeid(set) != typeid(ZelVizPrimitiveSet)) return set.Stream(streamer, 1);
+    auto** const primitives = new ZelVizPrimitive*[set.GetCount()];
+    for (unsigned int i = 0; i < set.GetCount(); ++i) primitives[i] = set.GetPrimitive(i);
     const ZelVizGeomType kind = set.GetKind();
     ZelGraphicAttributeSet look;
     if (kind < ZelGeomPoints || kind == ZelGeomCurves || kind == ZelGeomRepEdges)
         look.SetColor(ZelColorBlack), look.SetThickness(2);
-    streamer.WriteUChar(ZelVizTagSimpleSet);
-    set.Stream(streamer, 1);
-    const int words[] = {int(look.attributes), int(look.rgba)};
-    streamer.WriteInt(words, 2);
+    ZelVizSimplePrimitiveSet complete(set.GetCount(), primitives, &look, kind, 0);
+    complete.SetOwnsPrimitives(false);
+    complete.Stream(streamer, 1);
 }
 }
 

@@ -83,7 +83,8 @@ bool ZelVizPrimitiveSet::HasRecord(ZelVizPrimitive* primitive)
     ZelStreamer probe(100);                   // classes of applications mostly write nothing
     probe.SetNumberOfVertices(int(maxCount)); // some write only what lies among them
     primitive->Stream(probe, 1);
-    return probe.GetSize() > 0;
+    const int tag = probe.GetSize() > 0 ? *probe.GetBuffer() : 0;
+    return tag >= ZelVizTagFace && tag <= ZelVizTagFixedPlan; // readers refuse others
 }
 
 void ZelVizPrimitiveSet::Stream(ZelStreamer& streamer, int)

@@ -336,6 +336,9 @@ TEST(RepStreams, WhatRecordsHaveNoPlaceForIsNamed)
         ZelVizPrimitive* Duplicate() override { return new OwnPrimitive; }
         void ImmediateDraw(ZelRender&, const ZelViewpoint*, const ZelViewport*) override {}
     };
+    struct OwnRecord : OwnPrimitive { // which nobody can read
+        void Stream(ZelStreamer& stream, int) override { stream.WriteUChar(200); }
+    };
     struct OwnEdge : OwnPrimitive { // which files keep as a plain one
         void Stream(ZelStreamer& stream, int tag) override
         {
@@ -372,6 +375,7 @@ TEST(RepStreams, WhatRecordsHaveNoPlaceForIsNamed)
         {"1 x ZelViz3DEdge", makeBuffered(new ZelViz3DEdge(indices, 2, 2, 1), 0)},
         {"1 x ZelVizIndexed3DMarker", makeBuffered(new OwnMarker, 2)},
         {"1 x ZelVizPrimitive", makeBuffered(new OwnPrimitive, 2)},
+        {"1 x ZelVizPrimitive", makeBuffered(new OwnRecord, 2)},
         {"", makeBuffered(new OwnEdge, 2)},
         {"1 x ZelVizPrimitive", makeBuffered(new OwnEdge, 0)},
         {"1 x decoration", new Zel2DCustomRep(change(makeText(), [](auto& text) { text.SetDecoration("a", 1); }), {})},
