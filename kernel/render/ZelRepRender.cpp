@@ -410,7 +410,9 @@ ZelRepRender* ZelRepRender::GetBoxRender(ZelRender* render)
 {
     const ZelSupport* support = render ? render->GetSupport() : nullptr;
     const bool hasBox = support && support->GetBoxPlaneCount() == 6;
-    return hasBox && render->IsAKindOf(MetaObject()) ? static_cast<ZelRepRender*>(render) : nullptr;
+    auto* const box = hasBox && render->IsAKindOf(MetaObject()) ? static_cast<ZelRepRender*>(render) : nullptr;
+    // The box stands in the scene, not in what other views show before or behind it.
+    return box && box->m_3DViewpoint && !box->m_3DViewpoint->IsMainViewpoint() ? nullptr : box;
 }
 
 int ZelRepRender::IsOutside(float x, float y, float z)

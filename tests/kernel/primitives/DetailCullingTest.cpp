@@ -9,6 +9,7 @@
 #include "kernel/primitives/Zel3DMarkerGP.h"
 #include "kernel/render/ZelRepRender.h"
 #include "kernel/supports/ZelSupport.h"
+#include "kernel/viewpoints/Zel3DViewpoint.h"
 
 #include <gtest/gtest.h>
 
@@ -86,6 +87,11 @@ TEST_P(DetailCulling, KeepsWhatReachesIntoTheBox)
         EXPECT_EQ(Zel3DAnnotationTextGP(ZelMathPointf(x, 0, 0), ZelUnicodeString(), ZelAnchorBottomLeft, 1, 0)
                       .DetailCulling(&render),
                   x < 1);
+
+    Zel3DViewpoint onTop;
+    render.BeginDraw(onTop);
+    EXPECT_EQ(line(corners, 3, ZelLineOpen), 1) << "the box isn't of this view";
+    render.EndDraw(onTop);
 
     support.SetBoxPointAndNormal(0, nullptr, nullptr);
     ZelRepRender plain(support);
