@@ -24,6 +24,7 @@
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 using namespace zel;
@@ -102,6 +103,7 @@ public:
         SetCurrentViews();
         *this *= matrix;
         m_toScene = matrix * m_toScene;
+        m_lastFace = nullptr;
         return this;
     }
     void PopMatrix(ZelRender*) override
@@ -110,6 +112,7 @@ public:
         m_viewpoint = m_levels.back().viewpoint;
         m_viewport = m_levels.back().viewport;
         m_levels.pop_back();
+        m_lastFace = nullptr;
         SetCurrentViews();
     }
 
@@ -122,10 +125,12 @@ public:
         line.GetVertices(vertices, count);
         Add(vertices, int(count));
     }
-    void Draw3DEdge(Zel3DEdgeGP& edge) override // lies on its faces
+    void Draw3DEdge(Zel3DEdgeGP& edge) override // lies on its face, as the next ones often do
     {
-        if (Zel3DBoundingGP* const face = edge.GetFirstFace()) DrawSurface(*face);
+        Zel3DBoundingGP* const face = edge.GetFirstFace();
+        if (face && face != std::exchange(m_lastFace, face)) DrawSurface(*face);
     }
+    void Draw3DEdges(Zel3DEdgeGP**, int, int) override {} // of a solid, whose faces come, too
     void DrawDynamicGP(ZelDynamicGP& primitive) override
     {
         const auto lock = LockDynamicPrimitives();
@@ -178,9 +183,9 @@ private:
         ZelRef<ZelViewpoint> viewpoint;
         ZelRef<ZelViewport> viewport;
     };
-    void Add(const ZelMathPointf& point) { AddPlaced(m_toScene * point); }
-    void AddPlaced(const ZelMathPointf& placed)
+    void Add(const ZelMathPointf& point)
     {
+        const ZelMathPointf placed = m_toScene * point;
         if (!std::isfinite(placed.x + placed.y + placed.z)) return;
         for (int i = 0; i < 3; ++i) {
             m_min.Data()[i] = std::min(m_min.Data()[i], placed.Data()[i]);
@@ -197,16 +202,15 @@ private:
     }
     void AddBox(const float* center, const float* half)
     {
-        const ZelMathPointf placed = m_toScene * ZelMathPointf(center[0], center[1], center[2]);
-        ZelMathVectorf reach;
-        for (int i = 0; i < 9; ++i) reach.Data()[i % 3] += std::abs(m_toScene.m[i / 3][i % 3]) * half[i / 3];
-        AddPlaced(placed - reach);
-        AddPlaced(placed + reach);
+        for (int corner = 0; corner < 8; ++corner)
+            Add({center[0] + (corner & 1 ? half[0] : -half[0]), center[1] + (corner & 2 ? half[1] : -half[1]),
+                 center[2] + (corner & 4 ? half[2] : -half[2])});
     }
 
     ZelMathPointf m_min{FLT_MAX, FLT_MAX, FLT_MAX}, m_max{-FLT_MAX, -FLT_MAX, -FLT_MAX};
     Zel4x4Matrix m_toScene;
     std::vector<Level> m_levels;
+    const Zel3DBoundingGP* m_lastFace = nullptr; // of edges below this matrix
 };
 }
 
