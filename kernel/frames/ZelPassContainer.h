@@ -29,7 +29,7 @@ private:
     ZelMutex m_mutex; // around the counts of passes that have begun and ended, which stand in the frame data
 };
 
-// What both groups below have in common: passes that run one after the other. By itself it runs none.
+// What the next two have in common: passes that run one after the other. By itself it runs none.
 class ZelPassContainerSerial : public ZelPassContainer {
     ZEL_CLASS(ZelPassContainerSerial, ZelPassContainer)
     using ZelPassContainer::ZelPassContainer;
@@ -57,7 +57,7 @@ class ZelPassContainerGeneral : public ZelPassContainerSerial {
     void ComputeIDs(int* = nullptr) override; // always from 1
 };
 
-// Passes that may run at the same time, as items of the root; inside other groups they don't run.
+// Passes that may run at the same time, as items of the root; inside atomic groups they don't run.
 class ZelPassContainerParallel : public ZelPassContainer {
     ZEL_CLASS(ZelPassContainerParallel, ZelPassContainer)
     using ZelPassContainer::ZelPassContainer;
