@@ -114,7 +114,7 @@ void Zel2DPolygonGP::UnStream(ZelStreamer& streamer)
 Zel2DPerforatedPolygonGP::Zel2DPerforatedPolygonGP(const int contourCount, const int* contourSizes, const float* points)
     : Zel2DPolygonGP(contourCount, contourSizes, points)
 {
-    if (contourSizes && contourCount > 0) m_contourSizes.assign(contourSizes, contourSizes + contourCount);
+    if (m_count > 0) m_contourSizes.assign(contourSizes, contourSizes + contourCount);
 }
 
 void Zel2DPerforatedPolygonGP::GetContour(int* contourCount, int** contourSizes)

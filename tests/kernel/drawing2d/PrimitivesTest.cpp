@@ -429,6 +429,9 @@ TEST(Drawing, PolygonsHaveAnOutlineEach)
     const int wrong[] = {-1, 4};
     Zel2DPolyPolygonGP none(square, 2, wrong, 0, 0);
     EXPECT_EQ(Picture::Of(none), "");
+    Zel2DPerforatedPolygonGP holed(2, wrong, square);
+    int tag;
+    EXPECT_EQ(Through<Zel2DPerforatedPolygonGP>(holed, 2100000, tag), Picture::Of(holed));
 }
 
 TEST(Drawing, ArrowsLieWithinTheirBounds)
