@@ -24,7 +24,6 @@
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
-#include <utility>
 #include <vector>
 
 using namespace zel;
@@ -103,7 +102,6 @@ public:
         SetCurrentViews();
         *this *= matrix;
         m_toScene = matrix * m_toScene;
-        m_lastFace = nullptr;
         return this;
     }
     void PopMatrix(ZelRender*) override
@@ -112,7 +110,6 @@ public:
         m_viewpoint = m_levels.back().viewpoint;
         m_viewport = m_levels.back().viewport;
         m_levels.pop_back();
-        m_lastFace = nullptr;
         SetCurrentViews();
     }
 
@@ -125,10 +122,9 @@ public:
         line.GetVertices(vertices, count);
         Add(vertices, int(count));
     }
-    void Draw3DEdge(Zel3DEdgeGP& edge) override // lies on its face, as the next ones often do
+    void Draw3DEdge(Zel3DEdgeGP& edge) override // lies on its faces
     {
-        Zel3DBoundingGP* const face = edge.GetFirstFace();
-        if (face && face != std::exchange(m_lastFace, face)) DrawSurface(*face);
+        if (Zel3DBoundingGP* const face = edge.GetFirstFace()) DrawSurface(*face);
     }
     void Draw3DEdges(Zel3DEdgeGP**, int, int) override {} // of a solid, whose faces come, too
     void DrawDynamicGP(ZelDynamicGP& primitive) override
@@ -210,7 +206,6 @@ private:
     ZelMathPointf m_min{FLT_MAX, FLT_MAX, FLT_MAX}, m_max{-FLT_MAX, -FLT_MAX, -FLT_MAX};
     Zel4x4Matrix m_toScene;
     std::vector<Level> m_levels;
-    const Zel3DBoundingGP* m_lastFace = nullptr; // of edges below this matrix
 };
 }
 
