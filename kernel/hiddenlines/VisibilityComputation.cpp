@@ -12,10 +12,12 @@
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelEnvironment.h"
+#include "platform/framework/ZelShortMemory.h"
 
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <optional>
 #include <string>
 
 #include <unistd.h>
@@ -41,6 +43,29 @@ public:
 private:
     const bool m_isSet;
 };
+
+// Draws beside the picture of a window, which shows that again whenever it is exposed.
+class BesidePicture {
+public:
+    explicit BesidePicture(ZelSupport& support) : m_support(support), m_samples(support.GetNbJitteringSamples())
+    {
+        support.SetNbJitteringSamples(1); // mixed colours name nothing
+        int width = int(support.GetWidth()), height = int(support.GetHeight());
+        if (support.GivePBuffer(width, height) == S_OK) // where memory is short, over the picture
+            ZelFailWhenMemoryIsShort(false, [&] { return support.RendertoPixelBuffer(1), true; });
+    }
+    ~BesidePicture()
+    {
+        m_support.RendertoPixelBuffer(0);
+        m_support.SetNbJitteringSamples(m_samples);
+    }
+    BesidePicture(const BesidePicture&) = delete;
+    BesidePicture& operator=(const BesidePicture&) = delete;
+
+private:
+    ZelSupport& m_support;
+    const int m_samples;
+};
 }
 
 VisibilityComputation::VisibilityComputation(Zel3DViewpoint* viewpoint, void* data, ZelGraphicAttributeSet* attributes)
@@ -52,7 +77,7 @@ VisibilityComputation::VisibilityComputation(Zel3DViewpoint* viewpoint, void* da
 VisibilityComputation::~VisibilityComputation() { ZelVisualizationScheduler::UnlockCachedDestructions(); }
 
 void VisibilityComputation::Compute(ZelSupport& support, int record, int outlines, const Callback& callback,
-                                    const VizCallback& vizCallback, unsigned int options)
+                                    const VizCallback& vizCallback, unsigned int options, bool keepsPicture)
 {
     if (!m_viewpoint || !callback) return;
     if (record) { // whatever comes of it, the picture before isn't the answer
@@ -74,6 +99,8 @@ void VisibilityComputation::Compute(ZelSupport& support, int record, int outline
         m_lines = Copy(*m_viewpoint, ZelVizElementTypes::LineicElements);
         m_others = Copy(*m_viewpoint, ZelVizElementTypes::Default);
         BeforeDrawing(support, *m_viewpoint);
+        std::optional<BesidePicture> beside; // not before: callbacks may look at the picture, or have another one drawn
+        if (keepsPicture) beside.emplace(support);
         support.Clear(ZelSupport::ClearColorsAndDepths, ZelVisColorf(0, 0, 0, 0));
         if (const std::unique_ptr<ZelDrawRender> drawing{support.CreateDrawingRender()}) {
             drawing->SetViewModeWord(viewMode);

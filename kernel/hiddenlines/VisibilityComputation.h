@@ -40,7 +40,7 @@ protected:
     // The attributes give lines their thickness and type; like the viewpoint they aren't owned and may be null.
     VisibilityComputation(Zel3DViewpoint* viewpoint, void* data, ZelGraphicAttributeSet* attributes);
     void Compute(ZelSupport& support, int record, int outlines, const Callback& callback,
-                 const VizCallback& vizCallback, unsigned int options);
+                 const VizCallback& vizCallback, unsigned int options, bool keepsPicture = false); // of the support
     virtual void BeforeDrawing(ZelSupport&, Zel3DViewpoint&) {} // of what was recorded
 
 private:

@@ -15,22 +15,8 @@ ZelGraphicWindow* GetCurrentWindow()
 
 void ZelComputeHardHLR::Compute(int record, int outlines, Callback::Plain callback)
 {
-    ZelGraphicWindow* const window = GetCurrentWindow();
-    if (!window) return;
-    const struct Settings {
-        ~Settings()
-        {
-            window.RendertoPixelBuffer(0);
-            window.SetNbJitteringSamples(samples);
-        }
-        ZelGraphicWindow& window;
-        int samples;
-    } before{*window, window->GetNbJitteringSamples()};
-    window->SetNbJitteringSamples(1); // mixed colours name nothing
-    int width = int(window->GetWidth()), height = int(window->GetHeight());
-    // Beside the window's own picture, which it shows again whenever it is exposed.
-    if (window->GivePBuffer(width, height) == S_OK) window->RendertoPixelBuffer(1);
-    VisibilityComputation::Compute(*window, record, outlines, callback, {}, 0);
+    if (ZelGraphicWindow* const window = GetCurrentWindow())
+        VisibilityComputation::Compute(*window, record, outlines, callback, {}, 0, true);
 }
 
 void ZelComputeHardHLR::GetMMInSupportUnitAndRatioWH(float& density, float& ratio)

@@ -188,11 +188,17 @@ TEST_F(Viewers, ComeToRestWhenTheyFollowEachOther)
     }
 }
 
-// The window goes on showing the scene, and has its picture when it is exposed.
+// The window keeps its picture, for callbacks and when it is exposed.
 TEST_F(Viewers, TheCurrentViewerTellsWhatItsSceneShows)
 {
     constexpr unsigned int face = 0x123456FF;
-    const auto identify = [](ZelRep*, ZelGraphicPrimitive* primitive, Zel4x4Matrix*, void*) {
+    static const auto grab = [] {
+        const auto picture = ZelRef<ZelPixelImage>::Take(
+            ZelVizViewer::GetCurrentViewer()->GetSupport()->GrabPixelImage(0, 0, 120, 90, nullptr, 0));
+        return std::vector(picture->GetPixelsToRead(), picture->GetPixelsToRead() + 4 * 120 * 90);
+    };
+    const auto identify = [](ZelRep*, ZelGraphicPrimitive* primitive, Zel4x4Matrix*, void* grabbed) {
+        if (auto& picture = *static_cast<std::vector<unsigned char>*>(grabbed); picture.empty()) picture = grab();
         return primitive->IsAKindOf(Zel3DBoundingGP::MetaObject()) ? face : ZelHardHLRCullingRender::NotRecorded;
     };
     const Viewer viewer = Open();
@@ -205,9 +211,13 @@ TEST_F(Viewers, TheCurrentViewerTellsWhatItsSceneShows)
     desktop.Settle();
 
     ZelVizViewer::SetCurrentViewer(viewer.Get());
-    ZelComputeHardHLR computation(viewer->GetMain3DViewpoint(), nullptr, nullptr);
+    const auto shown = grab();
+    std::vector<unsigned char> shownMeanwhile;
+    ZelComputeHardHLR computation(viewer->GetMain3DViewpoint(), &shownMeanwhile, nullptr);
     computation.SetTransparencyMode(0); // glass hides, too
     computation.Compute(1, 0, identify);
+    EXPECT_TRUE(shownMeanwhile == shown);
+    EXPECT_TRUE(grab() == shown);
     float *depths, width, height;
     unsigned char* colors;
     void** entries;
@@ -215,12 +225,9 @@ TEST_F(Viewers, TheCurrentViewerTellsWhatItsSceneShows)
     computation.GetResult(&depths, &colors, &entries, &opcodes, &count);
     ZelComputeHardHLR::GetWidthAndHeight(width, height);
     ASSERT_TRUE(depths && colors);
-    const auto shown =
-        ZelRef<ZelPixelImage>::Take(viewer->GetSupport()->GrabPixelImage(0, 0, int(width), int(height), nullptr, 0));
     for (int i = 0; i < int(width * height); ++i) {
         const int color = colors[4 * i] << 16 | colors[4 * i + 1] << 8 | colors[4 * i + 2];
         seen += color == 0x123456;
-        wrong += color != 0 && std::equal(colors + 4 * i, colors + 4 * i + 3, shown->GetPixelsToRead() + 4 * i);
         wrong += (color != 0) != (depths[i] < 1) || (color != 0 && color != 0x123456);
     }
     EXPECT_GT(seen, 500);
