@@ -24,6 +24,7 @@ public:
     void UseMain();
     void UseRightEye();
     void UsePixelBuffer(int width, int height);
+    bool IsPixelBufferUsed() const { return m_target == m_pixelBuffer.get(); }
 
     // Pictures of floats, at least as large as the present one, for what a cut through solids needs.
     enum CutPicture { SectionSurfaces, SolidsAround, CutSurfaces, CutPictureCount };

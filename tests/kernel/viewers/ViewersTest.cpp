@@ -188,7 +188,7 @@ TEST_F(Viewers, ComeToRestWhenTheyFollowEachOther)
     }
 }
 
-// The window keeps its picture, for callbacks and when it is exposed.
+// The window keeps its picture, for callbacks, when it is exposed, and below highlights.
 TEST_F(Viewers, TheCurrentViewerTellsWhatItsSceneShows)
 {
     constexpr unsigned int face = 0x123456FF;
@@ -203,6 +203,8 @@ TEST_F(Viewers, TheCurrentViewerTellsWhatItsSceneShows)
     };
     const Viewer viewer = Open();
     Zel3DBagRep* const scene = MakeSampleAssembly(1);
+    auto* const box = new Zel3DCuboidRep({0, 0, 0}, {40, 0, 0}, {0, 40, 0}, {0, 0, 40}, ZelColorWhite);
+    scene->AddChild(*box);
     viewer->AddRep(scene);
     viewer->SetAntiAliasingMode(4);
     viewer->ActivateSprites(1);
@@ -211,13 +213,24 @@ TEST_F(Viewers, TheCurrentViewerTellsWhatItsSceneShows)
     desktop.Settle();
 
     ZelVizViewer::SetCurrentViewer(viewer.Get());
-    const auto shown = grab();
+    ZelRepPath path(viewer->GetMain3DViewpoint());
+    path.AddRep(scene, 0);
+    path.AddRep(box, 0);
+    const auto highlight = [&] {
+        viewer->DrawElement(path);
+        const auto picture = grab();
+        viewer->UndrawElement(path);
+        desktop.Settle();
+        return picture;
+    };
+    const auto highlighted = highlight(), shown = grab();
     std::vector<unsigned char> shownMeanwhile;
     ZelComputeHardHLR computation(viewer->GetMain3DViewpoint(), &shownMeanwhile, nullptr);
     computation.SetTransparencyMode(0); // glass hides, too
     computation.Compute(1, 0, identify);
     EXPECT_TRUE(shownMeanwhile == shown);
     EXPECT_TRUE(grab() == shown);
+    EXPECT_TRUE(highlight() == highlighted);
     float *depths, width, height;
     unsigned char* colors;
     void** entries;
