@@ -305,6 +305,7 @@ private:
     int m_ownPlanes = 0;                               // of those in force, without what filters add
     std::vector<std::array<float, 4>> m_filterPlanes;  // as the eye sees them
     std::vector<size_t> m_outerPlanes;                 // how many there were outside each open bracket
+    std::vector<GLuint> m_refusedTextures;             // the next frame tries them again
     float m_ownColor[4] = {0, 0, 0, 1};
     bool m_glass = false;     // the current material has a transparency of its own
     bool m_texels = false;    // or its texture has

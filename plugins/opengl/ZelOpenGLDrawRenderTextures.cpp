@@ -43,32 +43,40 @@ GLuint ZelOpenGLDrawRender::FindTexture(ZelTexturePixelImage& image)
         image.GetSize(width, height);
         int size = image.GetbytesPerPixel();
         const unsigned char* pixels = image.GetPixelsToRead();
+        const int largest = m_drawing.GetLargestImage();
+        const bool isPlain = size >= 1 && pixels, isTooLarge = std::max(width, height) > largest;
+        width = std::min(width, largest);
+        height = std::min(height, largest);
+
+        m_drawing.Flush(); // the unit belongs to the open batch
+        glActiveTexture(GL_TEXTURE0 + OpenGLPrograms::ImageUnit);
+        glBindTexture(GL_TEXTURE_2D, texture);
+        const auto isRefused = [&](GLenum format, const unsigned char* data) {
+            return IsRefusedByGL(
+                [&] { glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, format, GL_UNSIGNED_BYTE, data); });
+        };
+        // Making the pixels can take long, and would be in vain in each frame until GL has the memory.
+        if ((!isPlain || isTooLarge) && isRefused(GL_RGBA, nullptr)) return false;
+
         ZelRef<ZelPixelImage> plain; // of compressed blocks and coded lines, or as large as the card takes it
-        if (size < 1 || !pixels) {
+        if (!isPlain) {
             plain = ZelRef<ZelPixelImage>::Take(image.Duplicate(ZelPixelImageRGBA));
             if (!plain) return false;
             size = plain->GetbytesPerPixel();
             pixels = plain->GetPixelsToRead();
         }
-        if (const int largest = m_drawing.GetLargestImage(); std::max(width, height) > largest) {
+        if (isTooLarge) {
             constexpr int average = 2;
-            width = std::min(width, largest);
-            height = std::min(height, largest);
             plain = ZelRef<ZelPixelImage>::Take((plain ? *plain : image).CreateZoomedImage(width, height, average));
             pixels = plain ? plain->GetPixelsToRead() : nullptr;
         }
         if (!pixels || width < 1 || height < 1 || size < 1 || size > 4) return false;
         static constexpr GLenum formats[] = {GL_LUMINANCE, GL_LUMINANCE_ALPHA, GL_RGB, GL_RGBA};
-        m_drawing.Flush(); // the unit belongs to the open batch
-        glActiveTexture(GL_TEXTURE0 + OpenGLPrograms::ImageUnit);
-        glBindTexture(GL_TEXTURE_2D, texture);
         glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
-        const bool isRefused = IsRefusedByGL([&] { // the next use tries it again
-            glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, formats[size - 1], GL_UNSIGNED_BYTE, pixels);
-        });
+        const bool isLoaded = !isRefused(formats[size - 1], pixels);
         glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
-        if (!isRefused) glGenerateMipmap(GL_TEXTURE_2D);
-        return !isRefused;
+        if (isLoaded) glGenerateMipmap(GL_TEXTURE_2D);
+        return isLoaded;
     };
 
     if (!m_texturesStorageManager) return 0;
@@ -82,6 +90,9 @@ GLuint ZelOpenGLDrawRender::FindTexture(ZelTexturePixelImage& image)
     if (!storage) return 0;
     if (storage->texture && storage->state) return storage->texture;
     if (!storage->texture) glGenTextures(1, &storage->texture);
+    if (std::ranges::find(m_refusedTextures, storage->texture) != m_refusedTextures.end()) return 0;
     storage->state = load(storage->texture);
-    return storage->state ? storage->texture : 0;
+    if (storage->state) return storage->texture;
+    m_refusedTextures.push_back(storage->texture);
+    return 0;
 }

@@ -238,11 +238,14 @@ TEST_F(TexturedParts, ShowPicturesThatAreTooLargeForTheCard)
 
 TEST_F(TexturedParts, AreWholeOnceTheCardHasMemory)
 {
-    Zel3DCurvedPipeRep* const bend = MakeBend(2);
-    bend->SetGraphicMaterial(MakeMaterial(ZelMappingPlanar, nullptr, false));
-    bend->SetMaterialInheritance(1);
+    ZelGraphicMaterial* const material = MakeMaterial(ZelMappingPlanar, nullptr, false);
+    Zel3DRep* const parts[] = {MakeBend(2), MakeBend(0.5f), MakeBend(1)}; // the second one has no picture
+    for (Zel3DRep* part : parts) {
+        part->SetGraphicMaterial(part == parts[1] ? nullptr : material);
+        part->SetMaterialInheritance(1);
+        m_viewpoint->AddRep(part);
+    }
     m_viewpoint->Set({0, -50, 0}, {0, 1, 0}, {0, 0, 1});
-    m_viewpoint->AddRep(bend);
     const auto draw = [](ZelSupport& support) {
         support.Draw();
         const auto picture = ZelRef<ZelPixelImage>::Take(support.GrabPixelImage(0, 0, Width, Height, nullptr, 0));
@@ -257,18 +260,23 @@ TEST_F(TexturedParts, AreWholeOnceTheCardHasMemory)
     other->AddViewpoint(m_viewpoint, 1);
     const auto giveBuffer = epoxy_glBufferData;
     static const auto giveTexture = epoxy_glTexImage2D;
+    static int refusals = 0;
     epoxy_glBufferData = [](GLenum, GLsizeiptr, const void*, GLenum) { glEnable(GL_NONE); }; // an error
     epoxy_glTexImage2D = [](GLenum target, GLint level, GLint kind, GLsizei width, GLsizei height, GLint border,
                             GLenum format, GLenum type, const void* pixels) {
+        refusals += width == 4;
         giveTexture(target, level, kind, width == 4 ? -1 : width, height, border, format, type, pixels);
     };
     EXPECT_GT(CountDifferent(draw(*other), expected), 1000);
+    EXPECT_EQ(refusals, 1); // a driver may take long for each
     epoxy_glBufferData = giveBuffer;
     epoxy_glTexImage2D = giveTexture;
     EXPECT_EQ(CountDifferent(draw(*other), expected), 0);
     other->RemoveViewpoint(m_viewpoint);
-    m_viewpoint->RemoveRep(bend);
-    bend->Destroy();
+    for (Zel3DRep* part : parts) {
+        m_viewpoint->RemoveRep(part);
+        part->Destroy();
+    }
 }
 
 class Counting : public ZelMappingOperator {
