@@ -87,7 +87,8 @@ class ZelPixelImage : public ZelBaseUnknown {
     }
     virtual int ResetCompressedLinesOrder()
     {
-        SetCompressedLinesInverted(0);
+        m_blockLineOrder = 1;
+        SetImagePixelsModification();
         return 0;
     }
     virtual int Modify(int width, int height, ZelPixelImageFormat format, unsigned char* pixels,
