@@ -84,8 +84,9 @@ int ZelIs2DAreaInBox(ZelRender* render, const float* xy, int count)
     constexpr int closed = 2;
     if (ZelIs2DLineInBox(render, xy, count, closed)) return 1;
     ZelRepRender* box = ZelRepRender::GetBoxRender(render);
-    Zel4x4Matrix* const way = box ? box->GetWayIntoBox() : nullptr;
-    for (int i = 2; box && i < count; ++i) { // the box may lie wholly inside
+    if (!box) return 0;
+    Zel4x4Matrix* const way = box->GetWayIntoBox();
+    for (int i = 2; i < count; ++i) { // the box may lie wholly inside
         const float triangle[] = {xy[0], xy[1], 0, xy[2 * i - 2], xy[2 * i - 1], 0, xy[2 * i], xy[2 * i + 1], 0};
         if (box->CheckTriangleVersusBox(triangle, way, 0)) return 1;
     }

@@ -89,13 +89,14 @@ void Triangles2D::DropPrimitives()
 int Triangles2D::IsInBox(ZelRender* render) const
 {
     ZelRepRender* box = ZelRepRender::GetBoxRender(render);
-    Zel4x4Matrix* const way = box ? box->GetWayIntoBox() : nullptr;
-    return box && AnyTriangle(*this, [&](int a, int b, int c) {
-               float triangle[9] = {};
-               for (int i = 0; const int index : {a, b, c})
-                   std::copy_n(&vertices[2 * size_t(index - 1)], 2, triangle + 3 * i++);
-               return box->CheckTriangleVersusBox(triangle, way, 0) != 0;
-           });
+    if (!box) return 0;
+    Zel4x4Matrix* const way = box->GetWayIntoBox();
+    return AnyTriangle(*this, [&](int a, int b, int c) {
+        float triangle[9] = {};
+        for (int i = 0; const int index : {a, b, c})
+            std::copy_n(&vertices[2 * size_t(index - 1)], 2, triangle + 3 * i++);
+        return box->CheckTriangleVersusBox(triangle, way, 0) != 0;
+    });
 }
 
 // --- Streaming ---

@@ -77,9 +77,10 @@ int ZelVizPrimitiveSet::WithGAS() { return m_kind >= ZelGeomSinglePoints && m_ki
 bool ZelVizPrimitiveSet::HasRecord(ZelVizPrimitive* primitive)
 {
     // The most frequent ones first
-    if (dynamic_cast<ZelViz3DEdge*>(primitive) || dynamic_cast<ZelViz3DFace*>(primitive)) return true;
+    if (dynamic_cast<ZelViz3DEdge*>(primitive) || dynamic_cast<ZelViz3DFace*>(primitive) ||
+        dynamic_cast<ZelViz3DLine*>(primitive) || dynamic_cast<ZelViz3DMarker*>(primitive))
+        return true;
     if (!primitive || dynamic_cast<ZelVizIndexed3DMarker*>(primitive)) return false;
-    if (dynamic_cast<ZelViz3DLine*>(primitive) || dynamic_cast<ZelViz3DMarker*>(primitive)) return true;
     ZelStreamer probe(100);                   // classes of applications mostly write nothing
     probe.SetNumberOfVertices(int(maxCount)); // some write only what lies among them
     primitive->Stream(probe, 1);
