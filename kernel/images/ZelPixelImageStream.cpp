@@ -83,7 +83,7 @@ void ZelPixelImage::Stream(ZelStreamer& streamer, int unused) { Stream(streamer,
 
 void ZelPixelImage::Stream(ZelStreamer& streamer, int, ZelStreamFormat carrier)
 {
-    // Readers of the last version without it know it already: there it is written when it isn't the usual one.
+    // Records of the last version without it tell only an unusual order, which readers of that version know already.
     const int version = streamer.GetVersion();
     const bool isInverted = m_format >= ZelPixelImageBlocksRGB && !m_blockLineOrder;
     const bool writesBlockLineOrder =

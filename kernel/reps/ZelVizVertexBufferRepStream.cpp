@@ -47,8 +47,8 @@ void WriteSet(ZelStreamer& streamer, ZelVizPrimitiveSet& set)
 }
 }
 
-// Lines and symbols have points of their own, but readers refuse a buffer without vertices: one that nothing uses goes
-// along.
+// Lines and symbols have points of their own, but readers refuse a buffer without vertices: a vertex that nothing uses
+// goes along.
 ZelRef<ZelVizVertexBuffer> ZelVizVertexBufferRep::GetStoredBuffer() const
 {
     if (m_buffer && m_buffer->GetVertices() && m_buffer->GetNumberOfVertices() > 0) return m_buffer;
