@@ -107,8 +107,10 @@ int ZelViz3DEdge::DetailCulling(ZelRender* render)
         const float* vertex = vertices + list.Offset(i);
         if (box->IsDrawable(vertex[0], vertex[1], vertex[2])) return 1;
     }
+    Zel4x4Matrix* const way = box->GetWayIntoBox();
+    const float tolerance = 0.01f * (way ? way->scaling : 1); // of the vertices, whatever the unit of the scene
     return box->CheckPolylineVersusBox(vertices, int(list.count), 1, list.indices, int(list.width), int(list.factor),
-                                       box->GetWayIntoBox(), 0.01f);
+                                       way, tolerance);
 }
 
 // --- Streaming: indices travel as vertex numbers, in the width of the streamer's vertex count ---

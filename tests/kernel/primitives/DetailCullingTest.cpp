@@ -18,7 +18,10 @@
 namespace {
 class BoxRender : public ZelRepRender { // stands in for a viewpoint that shows the box
 public:
-    BoxRender(const ZelSupport& support, float place) : ZelRepRender(support), m_matrix(ZelMathVectorf(place, 0, 0)) {}
+    BoxRender(const ZelSupport& support, float place, float unit = 1)
+        : ZelRepRender(support), m_matrix({unit, 0, 0}, {0, unit, 0}, {0, 0, unit}, {place, 0, 0})
+    {
+    }
     int IsOutside(float x, float y, float z) override { return std::max({std::abs(x), std::abs(y), std::abs(z)}) > 1; }
     int GetCurrentMatrix(Zel4x4Matrix& matrix) override
     {
@@ -68,6 +71,11 @@ TEST_P(DetailCulling, KeepsWhatReachesIntoTheBox)
     const int rim[] = {0, 3, 6, 9}, diagonal[] = {3, 9};
     EXPECT_EQ(Zel3DEdgeGP(asStrip.Get(), nullptr, rim, 3).DetailCulling(&render), 0);
     EXPECT_EQ(Zel3DEdgeGP(asStrip.Get(), nullptr, diagonal, 2).DetailCulling(&render), 1);
+
+    const float millimetres[] = {1005, 0, 0, 1005, 9, 0, 1009, 0, 0};
+    BoxRender metres(support, GetParam(), 0.001f);
+    const auto near = makeFace(millimetres, triangle, nullptr);
+    EXPECT_EQ(Zel3DEdgeGP(near.Get(), nullptr, rim, 2).DetailCulling(&metres), 0) << "five millimetres beside the box";
 
     const float base[] = {0, -9, -9}, axis[] = {0, 0, 18};
     EXPECT_EQ(Zel3DCylinderGP(base, axis, 9, 0.01f).DetailCulling(&render), 1) << "its side goes through the middle";
