@@ -5,6 +5,7 @@
 #include "kernel/streaming/ZelStreamer.h"
 #include "kernel/vertexbuffers/ZelVizVertexBuffer.h"
 
+#include <algorithm>
 #include <new>
 
 using namespace zel;
@@ -108,7 +109,7 @@ int ZelViz3DEdge::DetailCulling(ZelRender* render)
         if (box->IsDrawable(vertex[0], vertex[1], vertex[2])) return 1;
     }
     Zel4x4Matrix* const way = box->GetWayIntoBox();
-    const float tolerance = 0.01f * (way ? way->scaling : 1); // of the vertices, whatever the unit of the scene
+    const float tolerance = 0.01f * (way ? std::min(way->scaling, 1.f) : 1); // in the finer unit, of vertices or scene
     return box->CheckPolylineVersusBox(vertices, int(list.count), 1, list.indices, int(list.width), int(list.factor),
                                        way, tolerance);
 }
