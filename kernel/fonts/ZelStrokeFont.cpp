@@ -21,8 +21,8 @@ void ZelStrokeGlyph::Show2DGlyph(const GlyphPlacement& placement, Zel2DGeomTextP
 namespace zel {
 // Reads a stroke font:
 //     / comment
-//     20 24             width and height of the grid, then VARIABLE, or another word when glyphs start at x = 0
-//     $ 0041            a character by its code; with VARIABLE four more words follow
+//     20 24             width and height of the grid; with a third word but VARIABLE, glyphs start at x = 0
+//     $ 0041            a character by its code; with VARIABLE anywhere in the line above, four more words follow
 //     0 0 5 20 5 -20    steps of the pen; the first one is a move
 //     128 0 -7 10 4 0 ; 128 0 lifts the pen, so that the next step is a move; a semicolon ends the character
 class StrokeFontReader {
@@ -41,8 +41,8 @@ public:
         if (!first || !second) Fail(FoSxIncompGrid);
         width = ReadInteger(first);
         height = ReadInteger(second);
-        m_hasBoxes = third && std::strcmp(third, "VARIABLE") == 0;
-        m_startsAtZero = third && !m_hasBoxes;
+        m_startsAtZero = third && std::strcmp(third, "VARIABLE") != 0;
+        for (const char* word = third; word; word = NextWord()) m_hasBoxes |= std::strcmp(word, "VARIABLE") == 0;
         if (m_startsAtZero ? width < -127 || width > 128 : width < 0 || width > 255) Fail(FoSxWidthLarge, height);
         if (height < -128 || height > 127) Fail(FoSxTopLarge, height);
         m_x0 = m_startsAtZero ? 0 : -(width / 2);
@@ -92,7 +92,10 @@ private:
         const auto code = static_cast<unsigned short>(std::strtoul(digits, &end, 16));
         if (*end) Fail(FoSxHexaCode);
         for (int i = 0; m_hasBoxes && i < 4; ++i)
-            if (!NextWord()) Fail(FoSxVarDescr);
+            if (!NextWord()) {
+                if (i == 0 && m_startsAtZero) break; // such fonts may do without
+                Fail(FoSxVarDescr);
+            }
         return code;
     }
 

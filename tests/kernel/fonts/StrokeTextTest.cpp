@@ -14,12 +14,12 @@
 namespace {
 // A box from (0, 0) to (10, 20) for A, one of half the size for b, and "_", on a grid of 20 by 20.
 constexpr char font[] = "/ a font for tests\n"
-                        "20 20 ZERO\n"
-                        "$ 0041\n0 0 10 0 0 20 -10 0 0 -20 ;\n"
+                        "20 20 ZERO VARIABLE\n"
+                        "$ 0041 20 0 10 0\n0 0 10 0 0 20 -10 0 0 -20 ;\n"
                         "/ half of it\n\n"
-                        "$ 0062\n0 0 5 0 0 10 -5 0 0 -10 ;\n"
-                        "$ 005F\n0 -2 10 0 128 0 0 0 ;\n"
-                        "$ 0041\n0 0 1 1 ;\n";
+                        "$ 0062 10 0 5 0\n0 0 5 0 0 10 -5 0 0 -10 ;\n"
+                        "$ 005F -2 -2 10 0\n0 -2 10 0 128 0 0 0 ;\n"
+                        "$ 0041 1 0 1 0\n0 0 1 1 ;\n";
 
 class StrokeText : public testing::Test {
 protected:
