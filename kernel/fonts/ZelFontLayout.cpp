@@ -266,10 +266,11 @@ void MakeFrame(const Set& set, const Axes& axes, Box& box)
     if (IsVertical(set)) {
         const bool isDown = set.path == Set::TopToBottom;
         const float begin = isDown ? 0 : box.bottom, end = isDown ? -box.extent : box.bottom + box.extent;
-        axes.Move(box.origin, length / 2, begin, corners[0]);
-        axes.Move(box.origin, length / 2, end, corners[1]);
-        axes.Move(box.origin, -length / 2, end, corners[2]);
-        axes.Move(box.origin, -length / 2, begin, corners[3]);
+        const float side = isDown ? length / 2 : -length / 2;
+        axes.Move(box.origin, side, begin, corners[0]);
+        axes.Move(box.origin, side, end, corners[1]);
+        axes.Move(box.origin, -side, end, corners[2]);
+        axes.Move(box.origin, -side, begin, corners[3]);
     } else {
         const float end = set.path == Set::RightToLeft ? -length : length;
         axes.Move(box.origin, 0, 0, corners[0]);

@@ -122,6 +122,9 @@ TEST_F(StrokeText, AnchorsAndMeasuresOfALine)
     EXPECT_EQ(last, 1);
     EXPECT_EQ(a.size(), 6u);
 
+    sss2->Compute2DGeomTextBoundingBox("A", MakeSet(0, 3, Zel2DGeomTextAttributeSet::BottomToTop), box);
+    EXPECT_LT(box.frame[0], box.frame[4]) << "up its left side first";
+
     sss2->Compute2DGeomTextBoundingBox("", set, box);
     EXPECT_FLOAT_EQ(box.length, 0);
     Zel2DGeomTextPolylineList lines;
