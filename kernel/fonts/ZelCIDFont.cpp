@@ -40,6 +40,7 @@ OutlineFontHeader ZelCIDFont::ReadHeader(const FontRecord& record)
 ZelCIDFont::ZelCIDFont(const FontRecord& record) : ZelPostScriptFont(record, "CID Type 1")
 {
     const FontText header = ReadText(record.path, mark, FoInBadCIDHeader);
+    if (m_face.Get()->num_glyphs <= 0) ZelThrowFontError(FoInBadCIDHeader, GetPath()); // texts would be blank
     const auto getText = [&](const char* key, const char* otherwise) {
         const std::optional<std::string_view> line = header.Find(key);
         return line ? std::string(FontText::GetParenthesis(*line)) : std::string(otherwise);

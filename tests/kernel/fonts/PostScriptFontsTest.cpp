@@ -317,6 +317,11 @@ TEST_F(PostScriptFonts, DamagedFilesAreRefusedOrDrawn)
 {
     m_folder.Write("PostScript/Uni.cmap", MakeMap("UniSmall-H", 3, "1 begincidrange\n<0061> <0069> 1\nendcidrange\n"));
     ZelFont::sResetEnvironment();
+    std::string uncounted = MakeCID();
+    uncounted.replace(uncounted.find("/CIDCount"), 9, "/CIDOther");
+    const FontRecord empty("font.cid", m_folder.Write("font.cid", uncounted), ZelCIDKind);
+    EXPECT_THROW(ZelCIDFont{empty}, ZelError) << "its texts would be blank";
+
     std::mt19937 random(5);
     const auto damage = [&](std::string& bytes) {
         for (int i = 0; i < 2 && !bytes.empty(); ++i) bytes[random() % bytes.size()] = char(random() % 36);
