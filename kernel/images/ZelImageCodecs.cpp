@@ -67,6 +67,17 @@ bool IsOnGraphicPath(std::string_view path)
     }
     return false;
 }
+
+ZelPixelImage* ReadBMPFile(const std::string& path, ZelReadOnlyState state)
+{
+    ZelPixelImage* const image = ReadCodecPixelImage(path.c_str(), state, 0);
+    if (image && IsOnGraphicPath(path)) { // the size of a pixel on screen, whatever the file says
+        constexpr float onScreen = 0.278f;
+        image->SetXPixelSize(onScreen);
+        image->SetYPixelSize(onScreen);
+    }
+    return image;
+}
 }
 
 ZelPixelImage* ReadGenericPixelImage(const char* path, ZelReadOnlyState state, int page, int* status)
@@ -80,7 +91,7 @@ ZelPixelImage* ReadGenericPixelImage(const char* path, ZelReadOnlyState state, i
     if (type == "TIFF_LZW") answer = ZelFileWithLZW;
     if (type == "GIF") answer = ZelFileIsGIF;
     if (answer != ZelFileRead) return nullptr;
-    if (type == "BMP") return ReadBMPPixelImage(path, state);
+    if (type == "BMP") return ReadBMPFile(path, state); // whatever its ending
     if (type == "RGB") return ReadRGBPixelImage(path, state);
     ZelPixelImage* const image = ReadCodecPixelImage(path, state, page);
     if (!image) answer = ZelFileUnreadable;
@@ -90,14 +101,7 @@ ZelPixelImage* ReadGenericPixelImage(const char* path, ZelReadOnlyState state, i
 ZelPixelImage* ReadBMPPixelImage(const char* path, ZelReadOnlyState state)
 {
     const std::string name = path ? FindBMP(path) : "";
-    if (name.empty()) return nullptr;
-    ZelPixelImage* const image = ReadCodecPixelImage(name.c_str(), state, 0);
-    if (image && IsOnGraphicPath(name)) { // the size of a pixel on screen, whatever the file says
-        constexpr float onScreen = 0.278f;
-        image->SetXPixelSize(onScreen);
-        image->SetYPixelSize(onScreen);
-    }
-    return image;
+    return name.empty() ? nullptr : ReadBMPFile(name, state);
 }
 
 ZelPixelImage* ReadJPEGPixelImage(const char* path, ZelReadOnlyState state)

@@ -112,7 +112,9 @@ TEST(ImageFiles, EveryFormatIsReadByOthersAndByUs)
         {"IOCA", nullptr, BlackAndWhite, none, false},
         {"HPRTL", nullptr, Opaque, none, false},
     };
-    const std::string path = TemporaryPath("format");
+    const auto folder = std::filesystem::current_path();
+    std::filesystem::current_path(std::filesystem::temp_directory_path());
+    const std::string path = "format" + std::to_string(getpid()); // neither a folder nor an ending
     for (const auto& row : rows) {
         for (int format = ZelPixelImageGrey; format <= ZelPixelImageBiLevel; ++format) {
             SCOPED_TRACE(std::string(row.format) + " from format " + std::to_string(format));
@@ -140,6 +142,7 @@ TEST(ImageFiles, EveryFormatIsReadByOthersAndByUs)
         }
     }
     ZelDeleteFile(path.c_str());
+    std::filesystem::current_path(folder);
 }
 
 TEST(ImageFiles, BlocksOfMemoryHoldWhatFilesDo)
