@@ -11,9 +11,9 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <map>
 #include <mutex>
 #include <string>
-#include <unordered_map>
 #include <unordered_set>
 
 namespace {
@@ -21,7 +21,7 @@ namespace {
 struct Shared {
     ZelMutex mutex;
     list<ZelTexturePixelImage> images;
-    std::unordered_multimap<std::string, ZelTexturePixelImage*> byPath; // the same ones
+    std::multimap<std::string, ZelTexturePixelImage*> byPath; // the same ones, the first of a path first
 
     auto Find(const ZelTexturePixelImage* image) const
     {
@@ -87,7 +87,10 @@ void ZelTexturePixelImage::SetPathName(const ZelString& path)
     const bool isListed = listed != shared.byPath.end();
     if (isListed) shared.byPath.erase(listed);
     m_pathName = path;
-    if (isListed) shared.byPath.emplace(m_pathName, this);
+    if (!isListed) return;
+    auto [next, last] = shared.byPath.equal_range(std::string(path));
+    while (next != last && shared.images.Locate(next->second) < shared.images.Locate(this)) ++next;
+    shared.byPath.emplace_hint(next, m_pathName, this); // among others of that path in its old place
 }
 
 int ZelTexturePixelImage::Destroy()
@@ -247,8 +250,8 @@ ZelTexturePixelImage* ZelTexturePixelImage::GetImageFromList(const ZelString& pa
     if (path.IsEmpty()) return nullptr;
     Shared& shared = GetShared();
     std::scoped_lock lock(shared.mutex);
-    const auto found = shared.byPath.find(std::string(path));
-    return found == shared.byPath.end() ? nullptr : found->second;
+    const auto [first, last] = shared.byPath.equal_range(std::string(path));
+    return first == last ? nullptr : first->second;
 }
 
 ZelTexturePixelImage* ZelTexturePixelImage::GetImageFromList(const int position)

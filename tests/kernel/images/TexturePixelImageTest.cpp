@@ -64,6 +64,20 @@ TEST(TexturePixelImage, FilesAreLoadedOnceAndEndWithTheirLastUser)
     EXPECT_EQ(image->WriteToFile("DDS", path), 100);
 }
 
+TEST(TexturePixelImage, TheFirstOfAPathIsFoundAmongMany)
+{
+    for (int i = 0; i < 60; ++i) {
+        auto* const texture = new ZelTexturePixelImage(1, 1, ZelPixelImageGrey);
+        texture->SetPathName("same");
+        ZelTexturePixelImage::AddList(texture);
+    }
+    ZelTexturePixelImage* const first = ZelTexturePixelImage::GetImageFromList(0);
+    EXPECT_EQ(ZelTexturePixelImage::GetImageFromList("same"), first);
+    for (const char* path : {"another", "same"}) first->SetPathName(path); // it stays where it was
+    EXPECT_EQ(ZelTexturePixelImage::GetImageFromList("same"), first);
+    ZelTexturePixelImage::EmptyList();
+}
+
 TEST(TexturePixelImage, ARecordMovesASharedOneToItsName)
 {
     auto* const texture = new ZelTexturePixelImage(2, 2, ZelPixelImageGrey);
