@@ -151,7 +151,7 @@ void ReadLight(Tree& tree, const std::string& group, ZelVisInfiniteEnvironmentEx
     else
         light._shadowActivation = 0;
     light = tree.ReadRecord(group, light);
-    if (tree.version < 4) light._shadowMapSize = light._shadowMapSize + 2;
+    if (tree.version == 2 || tree.version == 3) light._shadowMapSize = light._shadowMapSize + 2;
 
     const unsigned int type = tree.ReadNumber(group + "LightType", 1);
     if (type > ZelVisLightEnvData::ZelVisMinerLamp) return;

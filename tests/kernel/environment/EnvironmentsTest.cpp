@@ -171,7 +171,7 @@ TEST_F(Environments, OfOldReleasesAreUnderstood)
     EXPECT_EQ(found->GetSunData(0, sun) | found->GetLightData(0, light) | found->GetSkyData(0, sky), S_OK);
     EXPECT_EQ(sun._angle, 33);
     EXPECT_EQ(light._shadowActivation, 0u);
-    EXPECT_EQ(light._shadowMapSize, 5u);
+    EXPECT_EQ(light._shadowMapSize, 3u);
     EXPECT_EQ(sky._skyLineRatio, 44);
     EXPECT_EQ(plane._kAmb, 0.5f);
     EXPECT_EQ(plane._gridNum * 10 + plane._subGridNum, 73u);
