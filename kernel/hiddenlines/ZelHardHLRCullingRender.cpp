@@ -101,10 +101,16 @@ void ZelHardHLRCullingRender::InColor(unsigned int color, ZelGraphicAttributeSet
 template<class Action> void ZelHardHLRCullingRender::DrawFace(ZelGraphicPrimitive& face, Action record)
 {
     if (!ViewMode(ZelViewFaces)) return;
-    ZelGraphicAttributeSet given = m_currentAttribute, look;
-    look.SetGeometryKind(given.GetGeometryKind());
-    look.SetTransparentMode(given.IsTransparent() && m_transparencyMode == 1);
-    InColor(GetColor(m_callback, face, &given), look, record);
+    ZelGraphicAttributeSet given = m_currentAttribute;
+    InColor(GetColor(m_callback, face, &given), GetFaceLook(), record);
+}
+
+ZelGraphicAttributeSet ZelHardHLRCullingRender::GetFaceLook() const
+{
+    ZelGraphicAttributeSet look;
+    look.SetGeometryKind(m_currentAttribute.GetGeometryKind());
+    look.SetTransparentMode(m_currentAttribute.IsTransparent() && m_transparencyMode == 1);
+    return look;
 }
 
 ZelGraphicAttributeSet ZelHardHLRCullingRender::GetLineLook(bool inDepth) const
@@ -121,11 +127,12 @@ void ZelHardHLRCullingRender::DrawLine(ZelGraphicPrimitive& line, unsigned int i
     InColor(GetColor(m_callback, line, &told), GetLineLook(m_options & inDepth), record);
 }
 
-template<class Action> void ZelHardHLRCullingRender::DrawViz(ZelVizPrimitive* primitive, Action record)
+template<class Action>
+void ZelHardHLRCullingRender::DrawViz(ZelVizPrimitive* primitive, const ZelGraphicAttributeSet& look, Action record)
 {
     if (!primitive) return;
     ZelGraphicAttributeSet told = m_dominant ? *m_dominant : m_currentAttribute;
-    InColor(m_vizCallback ? GetColor(m_vizCallback, *primitive, &told) : Unidentified, GetLineLook(false), record);
+    InColor(m_vizCallback ? GetColor(m_vizCallback, *primitive, &told) : Unidentified, look, record);
 }
 
 // --- Primitives ---
@@ -158,28 +165,28 @@ void ZelHardHLRCullingRender::RecordSurface(Zel3DBoundingGP& surface, const void
 }
 void ZelHardHLRCullingRender::DrawZelViz3DFace(ZelViz3DFace* face)
 {
-    DrawViz(face, [&] { ZelCullingRender::DrawZelViz3DFace(face); });
+    DrawViz(face, GetFaceLook(), [&] { ZelCullingRender::DrawZelViz3DFace(face); });
 }
 void ZelHardHLRCullingRender::DrawZelViz3DEdge(ZelViz3DEdge* edge)
 {
-    DrawViz(edge, [&] { ZelCullingRender::DrawZelViz3DEdge(edge); });
+    DrawViz(edge, GetLineLook(false), [&] { ZelCullingRender::DrawZelViz3DEdge(edge); });
 }
 void ZelHardHLRCullingRender::DrawZelViz3DLine(ZelViz3DLine* line)
 {
-    DrawViz(line, [&] { ZelCullingRender::DrawZelViz3DLine(line); });
+    DrawViz(line, GetLineLook(false), [&] { ZelCullingRender::DrawZelViz3DLine(line); });
 }
 
 void ZelHardHLRCullingRender::DrawZelVizUV3DFace(ZelVizUV3DFace* face)
 {
-    DrawViz(face, [&] { ZelCullingRender::DrawZelVizUV3DFace(face); });
+    DrawViz(face, GetFaceLook(), [&] { ZelCullingRender::DrawZelVizUV3DFace(face); });
 }
 void ZelHardHLRCullingRender::DrawZelVizUV3DEdge(ZelVizUV3DEdge* edge)
 {
-    DrawViz(edge, [&] { ZelCullingRender::DrawZelVizUV3DEdge(edge); });
+    DrawViz(edge, GetLineLook(false), [&] { ZelCullingRender::DrawZelVizUV3DEdge(edge); });
 }
 void ZelHardHLRCullingRender::DrawZelVizUV3DLine(ZelVizUV3DLine* line)
 {
-    DrawViz(line, [&] { ZelCullingRender::DrawZelVizUV3DLine(line); });
+    DrawViz(line, GetLineLook(false), [&] { ZelCullingRender::DrawZelVizUV3DLine(line); });
 }
 
 // One by one, so that each gets a colour.

@@ -82,7 +82,8 @@ private:
     template<class Action> void InColor(unsigned int color, ZelGraphicAttributeSet look, Action record);
     template<class Action> void DrawFace(ZelGraphicPrimitive& face, Action record);
     template<class Action> void DrawLine(ZelGraphicPrimitive& line, unsigned int inDepth, Action record);
-    template<class Action> void DrawViz(ZelVizPrimitive* primitive, Action record);
+    template<class Action> void DrawViz(ZelVizPrimitive* primitive, const ZelGraphicAttributeSet& look, Action record);
+    ZelGraphicAttributeSet GetFaceLook() const;
     ZelGraphicAttributeSet GetLineLook(bool inDepth) const;
 
     const Callback m_callback;

@@ -64,6 +64,7 @@ ZelSurfacicRep* MakeSquare(float x, float y, float z, float half, unsigned int c
                                        nullptr, 0, ZelCopyVertices | ZelCopyNormals, nullptr);
     ZelGraphicAttributeSet surface, edge;
     surface.SetTrueColor(color);
+    surface.SetTransparentMode(surface.GetAlpha() < 255);
     surface.SetGeometryKind(ZelKindSkin);
     edge.SetColorRGBA(255, 255, 255, 255);
     edge.SetGeometryKind(ZelKindEdge);
@@ -547,6 +548,7 @@ TEST_F(HiddenLines, IdentifyingColorsTellWhatThePictureShows)
         Zel3DRep* rep = square;
         if (i % 3 == 0) {
             auto* const compact = new ZelVizSurfacicRepProxy;
+            square->SetEditMode(0);
             compact->BuildFrom(square, 1);
             square->Destroy();
             rep = compact;
@@ -617,6 +619,35 @@ TEST_F(HiddenLines, IdentifyingColorsTellWhatThePictureShows)
     computation.GetResult(&depths, &seen, &entries, &opcodes, &count);
     EXPECT_FALSE(depths || seen);
     for (const auto& [rep, color] : colors) rep->Destroy();
+}
+
+// Depths are those of what lies behind them, unless they count as others do.
+TEST_F(HiddenLines, TransparentFacesHideNoLines)
+{
+    ZelSurfacicRep* const glass = MakeSquare(0, 0, 9, 1, 0x80808080);
+    glass->SetEditMode(0);
+    auto* const compact = new ZelVizSurfacicRepProxy;
+    compact->BuildFrom(glass, 1);
+    Colors colors{{front, 1}, {back, 2}, {glass, 3}, {compact, 3}};
+    ZelComputeHRV computation(viewpoint, support.Get(), &colors, nullptr);
+    for (Zel3DRep* const rep : {static_cast<Zel3DRep*>(glass), static_cast<Zel3DRep*>(compact)}) {
+        viewpoint->AddRep(rep);
+        float found[2] = {};
+        for (const int mode : {0, 1}) {
+            computation.SetTransparencyMode(mode);
+            computation.Compute(1, 0, identify, identifyCompact);
+            float* depths;
+            unsigned char* seen;
+            void** entries;
+            int *opcodes, count;
+            computation.GetResult(&depths, &seen, &entries, &opcodes, &count);
+            ASSERT_TRUE(depths);
+            found[mode] = depths[Size / 2 * Size + Size / 2];
+        }
+        EXPECT_GT(found[1], found[0] + 0.1f) << rep->IsA();
+        viewpoint->RemoveRep(rep);
+        rep->Destroy();
+    }
 }
 
 TEST_F(HiddenLines, SilhouettesAreIdentifiedLikeOtherLines)
