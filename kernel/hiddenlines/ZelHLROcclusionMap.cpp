@@ -24,12 +24,12 @@ std::unique_ptr<ZelHLROcclusionMap> ZelHLROcclusionMap::Create(const ZelSupport*
 }
 
 ZelHLROcclusionMap::ZelHLROcclusionMap(const ZelSupport& support, const Zel3DViewpoint& viewpoint, unsigned int size)
-    : m_support(support), m_viewpoint(ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(viewpoint))),
-      m_width(int(support.GetWidth())), m_height(int(support.GetHeight()))
+    : m_support(support), m_viewpoint(ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(viewpoint)))
 {
-    if (size == 0) return;
-    m_width = std::max(1, int(float(size) * support.GetWidth() / support.GetHeight()));
-    m_height = int(size);
+    const zel::Screen screen = viewpoint.GetScreen(support.GetScreen());
+    m_viewpoint->SetStretchRectangle({}); // the view fills the picture
+    m_width = size ? std::max(1, int(float(size) * screen.width / screen.height)) : int(screen.width);
+    m_height = size ? int(size) : int(screen.height);
 }
 
 ZelHLROcclusionMap::~ZelHLROcclusionMap()
@@ -70,7 +70,6 @@ HRESULT ZelHLROcclusionMap::PushRep(Zel3DRep& rep, const Zel4x4Matrix* matrix)
     ComputeColor(unsigned(m_places.size()), red, green, blue);
     place->SetColorRGBA(red, green, blue, 255);
     m_places.push_back(place);
-    m_hits.push_back(0);
     return S_OK;
 }
 
@@ -105,6 +104,7 @@ void ZelHLROcclusionMap::Reframe()
 HRESULT ZelHLROcclusionMap::Run()
 {
     if (m_places.empty()) return E_FAIL;
+    if (m_hits.size() < m_places.size()) m_hits.assign(m_places.size(), 0);
     Reframe();
     m_viewpoint->SetNearFar(float(m_width), float(m_height), m_support.GetPixelDensity());
 

@@ -27,7 +27,7 @@ public:
     void SetKeepTransparency(bool keep) { m_keepsTransparency = keep; } // else transparent faces hide, too
     void SetEdgeMode(bool edges) { m_withEdges = edges; }               // edges and lines count, too
     HRESULT PushRep(Zel3DRep& rep, const Zel4x4Matrix* matrix);         // under the next index; it stays the caller's
-    HRESULT Run();                                                      // counts add up
+    HRESULT Run();                                                      // counts add up until another rep is pushed
     HRESULT GetPixelHits(unsigned int index, unsigned int& count) const;
 
     static void ComputeColor(unsigned int index, unsigned char& red, unsigned char& green, unsigned char& blue);

@@ -679,7 +679,12 @@ TEST_F(HiddenLines, InstancesBehindOthersAreLeftOut)
 {
     const ZelGraphicAttributeSet look;
     ZelSurfacicRep *const wall = MakeSquare(0, 0, 5, 2), *const aside = MakeSquare(-4, 0, 0, 1);
-    for (const unsigned int size : {0u, 100u}) {
+    const struct {
+        unsigned int size;
+        ZelViewpoint::Rectangle part; // of the window that the view has
+    } pictures[] = {{0, {}}, {100, {}}, {40, {Size / 2, Size / 2, Size / 2, Size / 2}}};
+    for (const auto& [size, part] : pictures) {
+        viewpoint->SetStretchRectangle(part);
         ZelHLRDisplayList instances;
         for (ZelSurfacicRep* square : {wall, front, back, aside})
             instances.AddInstance(square, {}, look, 0, nullptr, 0);
