@@ -38,6 +38,9 @@ NameParts Split(const ZelString& name)
     return parts;
 }
 
+// Such images need no converted copy.
+bool IsForGraphicsCard(const std::string& extension) { return extension == "rgb" || extension == "dds"; }
+
 std::string GetPathInSettings(const NameParts& parts, int kind)
 {
     const std::string file = parts.base + parts.extension;
@@ -47,7 +50,7 @@ std::string GetPathInSettings(const NameParts& parts, int kind)
     case ZelVisMaterialServices::ConvertedTexture: break;
     default: return {};
     }
-    if (parts.extension == "rgb" || parts.extension == "dds") return "textures/" + parts.parent + file;
+    if (IsForGraphicsCard(parts.extension)) return "textures/" + parts.parent + file;
     if (parts.extension != "rgba") return "textures/" + parts.parent + "rgba/" + parts.base + "rgba";
     if (parts.parent == "rgba/") return "textures/" + parts.grandparent + parts.parent + file;
     return "textures/" + parts.parent + "rgba/" + file;
@@ -84,8 +87,12 @@ HRESULT ZelVisMaterialServices::FindFullPath(ZelString& name, int kind)
     if (ZelGetFilePathFromOfficialVariable("ZelUserSettingPath", inSettings.c_str(), name) == S_OK) return S_OK;
 
     const std::string folder = kind == Effect ? "cg/" : kind == Texture || kind == ConvertedTexture ? "textures/" : "";
-    const std::string installed = folder + parts.base + parts.extension;
-    return ZelGetFilePathFromOfficialVariable("ZelGraphicPath", installed.c_str(), name);
+    const auto findInstalled = [&](const std::string& extension) {
+        const std::string installed = folder + parts.base + extension;
+        return ZelGetFilePathFromOfficialVariable("ZelGraphicPath", installed.c_str(), name);
+    };
+    if (findInstalled(parts.extension) == S_OK) return S_OK;
+    return kind == ConvertedTexture && !IsForGraphicsCard(parts.extension) ? findInstalled("rgba") : E_FAIL;
 }
 
 ZelTexturePixelImage* ZelVisMaterialServices::CreateTexture(const char* name, unsigned int find)

@@ -79,9 +79,11 @@ TEST_F(MaterialsManager, TexturesAreFoundAmongSettingsThenAmongGraphics)
     const EnvironmentVariable settings("ZelUserSettingPath", (folder / "none:" + folder / "settings").c_str());
     const EnvironmentVariable graphics("ZelGraphicPath", (folder / "graphics").c_str());
     const std::string installed = folder / "graphics/textures/wood.png";
+    const std::string installedCopy = folder / "graphics/textures/wood.rgba";
     const std::string own = folder / "settings/textures/b/wood.png";
     const std::string converted = folder / "settings/textures/b/rgba/wood.rgba";
     WriteImage(installed);
+    WriteImage(installedCopy);
 
     const auto find = [](const char* name, int kind) {
         ZelString path(name);
@@ -89,6 +91,7 @@ TEST_F(MaterialsManager, TexturesAreFoundAmongSettingsThenAmongGraphics)
         return (found ? "" : "not found: ") + std::string(path);
     };
     EXPECT_EQ(find("a/b/wood.png", 0), installed);
+    EXPECT_EQ(find("a/b/wood.tga", 1), installedCopy);
     WriteImage(own);
     WriteImage(converted);
     EXPECT_EQ(find("a/b/wood.png", 0), own);
