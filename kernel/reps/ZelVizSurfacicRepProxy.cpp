@@ -13,6 +13,8 @@
 #include <algorithm>
 #include <cstdlib>
 
+ZelVizSurfacicRepProxy::ZelVizSurfacicRepProxy() = default;
+
 ZelVizSurfacicRepProxy::~ZelVizSurfacicRepProxy()
 {
     for (ZelVizPrimitive* primitive : m_made) primitive->Destroy();

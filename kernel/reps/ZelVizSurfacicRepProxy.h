@@ -14,7 +14,7 @@ class SourceFile;
 // the graphic primitives.
 class ZelVizSurfacicRepProxy : public ZelVizVertexBufferRep {
     ZEL_CLASS(ZelVizSurfacicRepProxy, ZelVizVertexBufferRep)
-    ZelVizSurfacicRepProxy() = default;
+    ZelVizSurfacicRepProxy();
     ~ZelVizSurfacicRepProxy() override;
 
     // Once. Without copies it draws what the source's primitives keep, and holds these.
