@@ -4,6 +4,7 @@
 #include "kernel/render/ZelBoundingBoxes.h"
 #include "kernel/reps/Zel3DBagRepWithToleranceScale.h"
 #include "kernel/reps/Zel3DLightSourceRep.h"
+#include "kernel/reps/ZelRepWeakRef.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
@@ -103,15 +104,16 @@ Zel3DViewpoint* ZelWqsHeader::GetViewpoint() const { return m_viewpoint ? new Ze
 
 void ZelWqsHeader::SetRep(ZelRep* rep)
 {
-    m_rep = rep;
+    m_rep = ZelRef<ZelRepWeakRef>::Take(rep ? rep->GetRepWeakRef() : nullptr);
     ComputeBoundingBox();
     ComputeScaleFactor();
 }
 
 int ZelWqsHeader::ComputeBoundingBox()
 {
-    if (!m_rep) return 0;
-    ComputeBoundingBoxFromRep(ZelSupport::GetPlain(), *m_rep, m_min, m_max);
+    ZelRep* const rep = m_rep ? m_rep->GiveRep() : nullptr;
+    if (!rep) return 0;
+    ComputeBoundingBoxFromRep(ZelSupport::GetPlain(), *rep, m_min, m_max);
     return 1;
 }
 
@@ -124,7 +126,7 @@ void ZelWqsHeader::GetBoundingBox(ZelMathPointf& min, ZelMathPointf& max) const
 HRESULT ZelWqsHeader::ComputeScaleFactor()
 {
     m_scaleFactor = 0;
-    return RecursiveComputeScaleFactor(m_rep);
+    return RecursiveComputeScaleFactor(m_rep ? m_rep->GiveRep() : nullptr);
 }
 
 HRESULT ZelWqsHeader::RecursiveComputeScaleFactor(ZelRep* rep)

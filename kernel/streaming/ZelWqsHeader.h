@@ -14,6 +14,7 @@
 class Zel3DLightSourceRep;
 class Zel3DViewpoint;
 class ZelRep;
+class ZelRepWeakRef;
 
 namespace zel {
 // The accuracy that a scene was tessellated with, and modes in force at that time.
@@ -64,7 +65,7 @@ class ZelWqsHeader : public ZelVizBaseIUnknown {
 
     // --- About the scene ---
     void SetRep(ZelRep* rep);                                          // measures it; the header doesn't keep it alive
-    int ComputeBoundingBox();                                          // 1 when there is a rep
+    int ComputeBoundingBox();                                          // 1 while there is a rep
     void GetBoundingBox(ZelMathPointf& min, ZelMathPointf& max) const; // two zero points for nothing
     void SetBoundingBox(const ZelMathPointf& min, const ZelMathPointf& max) { m_min = min, m_max = max; }
     // The tolerance scale of the bags that have one: 0 without any, -1 when they differ.
@@ -82,7 +83,7 @@ private:
     std::vector<ZelOwned<Zel3DLightSourceRep>> m_lights;
     ZelRef<Zel3DViewpoint> m_viewpoint;
     float m_scaleFactor = 0;
-    ZelRep* m_rep = nullptr;
+    ZelRef<ZelRepWeakRef> m_rep;
 };
 
 // S_OK when the tessellation of a file was made with the accuracy that is in force now.

@@ -516,6 +516,16 @@ TEST_F(LightScenes, KeepTheirSolidsFromSaveToSave)
         other->Destroy();
         std::ofstream(name, std::ios::binary) << former;
     }
+
+    // A solid alone, which was read for this and has ended: the header keeps what it has measured.
+    ZelWQSRep* const file = Read();
+    ZelWqsHeader header;
+    ASSERT_EQ(ZelWriteWqs(FindProxy(*file), (name + ".part").c_str(), AnySetting, nullptr, header), 0);
+    EXPECT_EQ(header.ComputeBoundingBox(), 0);
+    ZelMathPointf min, max;
+    header.GetBoundingBox(min, max);
+    EXPECT_LT(min.x, max.x);
+    file->Destroy();
 }
 
 TEST_F(LightScenes, StayLightUntilSolidsAreNeeded)
