@@ -168,17 +168,18 @@ int WqsWriter::WriteScene()
     if (!m_setting.GetLineicFlag()) streamer->PreProcessWQS(&m_rep);
     return ZelStreamRep(m_rep, *streamer, m_setting) < 0 ? ZelWqsNoRepForm : ZelWqsWritten;
 }
-}
 
-int ZelWriteWqs(ZelRep* rep, unsigned char, ZelVizWQSAccessMode mode, ZelVizTargetWQS target, ZelStorage* storage,
-                const char* fileName, char** buffer, int* size, const ZelWQSSetting* setting,
-                const ZelSettingWqs* settingWord, ZelColorMap* colors, ZelWqsHeader* header)
+enum class Form { OfSession, Wqs }; // sessions may save UVR files
+
+int Write(Form form, ZelRep* rep, ZelVizWQSAccessMode mode, ZelVizTargetWQS target, ZelStorage* storage,
+          const char* fileName, char** buffer, int* size, const ZelWQSSetting* setting,
+          const ZelSettingWqs* settingWord, ZelColorMap* colors, ZelWqsHeader* header)
 try {
     Storage root(storage);
     static const bool writesUVR = ZelGetEnv("WriteUVRMode") != nullptr;
     const bool toMemory = buffer && size;
     if (toMemory && !root && !fileName) *buffer = nullptr, *size = 0; // after a failure, too
-    if (writesUVR && rep && !root && (toMemory || fileName))
+    if (writesUVR && form == Form::OfSession && rep && !root && (toMemory || fileName))
         return WriteUVR(*rep, fileName, toMemory ? buffer : nullptr, size, ZelMakeWqsSetting(setting, settingWord));
     if (const int refusal = CheckSession(target)) return refusal;
     if (!rep) return ZelWqsNoRep;
@@ -227,6 +228,15 @@ try {
     return ZelWqsNoMemory;
 } catch (const std::bad_alloc&) {
     return ZelWqsNoMemory;
+}
+}
+
+int ZelWriteWqs(ZelRep* rep, unsigned char, ZelVizWQSAccessMode mode, ZelVizTargetWQS target, ZelStorage* storage,
+                const char* fileName, char** buffer, int* size, const ZelWQSSetting* setting,
+                const ZelSettingWqs* settingWord, ZelColorMap* colors, ZelWqsHeader* header)
+{
+    return Write(Form::OfSession, rep, mode, target, storage, fileName, buffer, size, setting, settingWord, colors,
+                 header);
 }
 
 // --- The other forms ---
@@ -306,7 +316,7 @@ HRESULT ZelWriteTargetWqs(ZelRep* rep, void*& block, unsigned int& size, ZelSett
     if (!rep) return E_INVALIDARG;
     char* written = nullptr;
     int length = 0;
-    if (ZelWriteWqs(rep, 0, mode, target, nullptr, nullptr, &written, &length, nullptr, &word, nullptr, nullptr))
+    if (Write(Form::Wqs, rep, mode, target, nullptr, nullptr, &written, &length, nullptr, &word, nullptr, nullptr))
         return E_FAIL;
     block = written;
     size = unsigned(length);
@@ -317,5 +327,7 @@ HRESULT ZelWriteTargetWqs(ZelRep* rep, const char* fileName, ZelSettingWqs word,
                           ZelVizWQSAccessMode mode)
 {
     if (!rep || !fileName) return E_INVALIDARG;
-    return ZelWriteTargetReleaseWqs(rep, fileName, word, nullptr, target, mode) ? E_FAIL : S_OK;
+    const int code =
+        Write(Form::Wqs, rep, mode, target, nullptr, fileName, nullptr, nullptr, nullptr, &word, nullptr, nullptr);
+    return code ? E_FAIL : S_OK;
 }

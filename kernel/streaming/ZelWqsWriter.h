@@ -64,7 +64,7 @@ int ZelWriteWqs(ZelRep* rep, const char* fileName, const ZelWQSSetting* setting,
 int ZelWriteWqs(ZelRep* rep, const char* fileName, ZelWqsHeader& header, const ZelWQSSetting* setting,
                 ZelColorMap* colors = nullptr, ZelVizWQSAccessMode mode = ZelWqsMemory);
 
-// For readers of an older version.
+// For readers of an older version. ZelWriteTargetWqs never writes the UVR form.
 int ZelWriteTargetReleaseWqs(ZelRep* rep, const char* fileName, ZelSettingWqs word, ZelColorMap* colors,
                              ZelVizTargetWQS target, ZelVizWQSAccessMode mode = ZelWqsMemory);
 HRESULT ZelWriteTargetWqs(ZelRep* rep, ZelILockBytes2* bytes, ZelSettingWqs word, ZelVizTargetWQS target,

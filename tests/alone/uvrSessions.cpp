@@ -16,7 +16,7 @@ TEST(UVRSessions, SaveAndReadUVRFilesAndStillKnowTheOthers)
 {
     for (const char* name : {"WriteUVRMode", "WriteUVRWQMode", "ReadUVRMode"}) setenv(name, "", 1);
     const TemporaryFolder folder;
-    const std::string uvr = folder / "scene.uvr", usual = folder / "scene.wqs";
+    const std::string uvr = folder / "scene.uvr", usual = folder / "scene.wqs", older = folder / "older.wqs";
     auto* const scene = new Zel3DBagRep;
     scene->AddChild(*new Zel3DLineRep(ZelMathPointf(0, 0, 0), ZelMathPointf(1, 2, 3)));
     EXPECT_EQ(ZelWriteWqs(scene, uvr.c_str()), ZelWqsWritten);
@@ -28,7 +28,14 @@ TEST(UVRSessions, SaveAndReadUVRFilesAndStillKnowTheOthers)
     ZelStorage* storage = nullptr; // always gets the usual form
     ASSERT_GE(ZelStorage::OpenRootStg(ZelUnicodeString(usual.c_str()).ConvertToUCChar(), 1, storage, 0), 0);
     EXPECT_EQ(ZelWriteWqs(scene, storage), ZelWqsWritten);
-    for (const std::string& name : {uvr, usual}) {
+    // And so do readers of an older version.
+    EXPECT_EQ(ZelWriteTargetWqs(scene, older.c_str(), ZelSettingWqs(), ZelWqsLowestTarget), S_OK);
+    EXPECT_LT(ZelReadUVR(ZelUnicodeString(older.c_str()), plain), 0);
+    void* block = nullptr;
+    unsigned int size = 0;
+    EXPECT_EQ(ZelWriteTargetWqs(scene, block, size, ZelSettingWqs(), ZelWqsLowestTarget), S_OK);
+    std::free(block);
+    for (const std::string& name : {uvr, usual, older}) {
         const ZelWqsReadResult read = ZelReadWqsWithStatus(name.c_str());
         EXPECT_EQ(read.status, ZelWqsRead) << name;
         ASSERT_TRUE(read.rep) << name;
