@@ -46,7 +46,7 @@ ZelOwned<Zel3DGeomRep> Fit(const Zel3DGeomRep& rep, ZelVizUVRStreamOptions& opti
     fitter->SetUVBaseMeshFittingMode(2);
     fitter->CreateUVBaseMesh(&rep, options.GetUVAccuracy(), options.GetFittingLevel(), made);
     if (traces) std::puts(made ? "body fitted with bezier method" : "body fitting KO");
-    if (made && !made->IsAKindOf(rep.GetMetaObject())) {
+    if (made && !made->IsAKindOf(rep.IsMonoWire() ? ZelMonoWireRep::MetaObject() : ZelSurfacicRep::MetaObject())) {
         made->Destroy();
         return nullptr;
     }
@@ -69,7 +69,9 @@ public:
         const ZelMappingOperator* const mapping = streamer.GetCurrentMappingOperator();
         if (options.GetStreamingFormat() == ZelUVRTessellated) {
             static const bool fitsFirst = ZelGetEnv("WriteUVRWQMode") != nullptr;
-            const bool fits = fitsFirst && !isWire && rep.GeomNumberOfElt(ZelGeomSinglePoints) == 0;
+            // Classes of applications may have a writer of their own.
+            const bool fits = fitsFirst && rep.GetMetaObject() == ZelSurfacicRep::MetaObject() &&
+                              rep.GeomNumberOfElt(ZelGeomSinglePoints) == 0;
             const ZelOwned<Zel3DGeomRep> fitted = fits ? Fit(rep, options, mapping) : nullptr;
             const ZelWQSSetting setting(options.GetWQSSettings());
             return ZelStreamRep(fitted ? *fitted : rep, streamer, setting);

@@ -47,6 +47,16 @@ TEST(UVRFiles, AnyRepComesBackEqual)
     }
 }
 
+ZelRef<ZelProtocolUVRStream> GetStream(ZelRep& rep)
+{
+    return ZelRef<ZelProtocolUVRStream>::Take(static_cast<ZelProtocolUVRStream*>(ZelVizBaseCodeExtension::GetExt(
+        &ZelProtocolUVRStream::_ZelProtocolUVRStreamID, static_cast<ZelBaseUnknown*>(&rep))));
+}
+
+class SolidOfAnApplication : public ZelSurfacicRep {
+    ZEL_CLASS(SolidOfAnApplication, ZelSurfacicRep)
+};
+
 // Stands for the library of exact geometry, which makes a solid that is textured anew.
 TEST(UVRFiles, FittedSolidsTakeTheTexturesInForce)
 {
@@ -68,15 +78,12 @@ TEST(UVRFiles, FittedSolidsTakeTheTexturesInForce)
         mutable int calls = 0;
     } mapping;
     ZelMeshFitter::SetFitter(new Fitter);
-    ZelRep* const solid = MakeSampleSolid(false);
+    ZelRep* const solid = new SolidOfAnApplication;
     ZelVizUVRStreamOptions options(ZelUVRExact);
     for (const bool isInForce : {false, true}) {
         ZelStreamer streamer;
         if (isInForce) streamer.PushMappingOperator(&mapping);
-        const auto stream =
-            ZelRef<ZelProtocolUVRStream>::Take(static_cast<ZelProtocolUVRStream*>(ZelVizBaseCodeExtension::GetExt(
-                &ZelProtocolUVRStream::_ZelProtocolUVRStreamID, static_cast<ZelBaseUnknown*>(solid))));
-        stream->Stream(streamer, options, 1);
+        GetStream(*solid)->Stream(streamer, options, 1);
         EXPECT_EQ(mapping.calls > 0, isInForce);
     }
     ZelMeshFitter::SetFitter(nullptr);
