@@ -78,11 +78,14 @@ try {
     if (scene && scene->WouldLoseSolids()) return STG_E_ACCESSDENIED;
 
     options.SetSkipUselessBags(ZelGetWQSAdhesionCurrentlyRequested() == 0);
-    ZelWQSSetting* const given = options.GetWQSSettings();
     ZelWQSSetting usual = ZelMakeWqsSetting(nullptr, nullptr);
-    if (!given) options.SetWQSSettings(&usual);
+    const struct Settings { // as they were, also when something is thrown
+        ~Settings() { options.SetWQSSettings(given); }
+        ZelVizUVRStreamOptions& options;
+        ZelWQSSetting* const given = options.GetWQSSettings();
+    } settings{options};
+    if (!settings.given) options.SetWQSSettings(&usual);
     const HRESULT result = WriteParts(scene ? &scene->GetRep() : nullptr, main, options);
-    options.SetWQSSettings(given);
     return result == S_OK && scene && !scene->IsWhole() ? S_FALSE : result;
 } catch (const ZelResourceError&) {
     return E_OUTOFMEMORY;

@@ -1,4 +1,5 @@
 // Single reps in files of their own.
+#include "kernel/reps/Zel3DLineRep.h"
 #include "kernel/reps/ZelMappingOperator.h"
 #include "kernel/reps/ZelMeshRefiner.h"
 #include "kernel/reps/ZelSurfacicRep.h"
@@ -13,6 +14,7 @@
 #include <cstdlib>
 #include <fstream>
 #include <iterator>
+#include <new>
 
 namespace {
 std::string ReadFile(const std::string& name)
@@ -99,6 +101,11 @@ TEST(UVRFiles, AFailureLeavesTheFormerFile)
     ZelVizUVRStreamOptions options(ZelUVRTessellated);
     EXPECT_EQ(ZelWriteUVR(*rep, file, options), S_OK);
     const std::string before = ReadFile(name);
+    struct TooLarge : Zel3DLineRep {
+        using Zel3DLineRep::Zel3DLineRep;
+        void Stream(ZelStreamer&, int) override { throw std::bad_alloc(); }
+    } tooLarge(ZelMathPointf(0, 0, 0), ZelMathPointf(1, 0, 0));
+    EXPECT_EQ(ZelWriteUVR(tooLarge, file, options), E_OUTOFMEMORY);
     const ZelVizTargetWQS version = options.GetWQSTargetVersion();
     options.SetWQSTargetVersion(ZelWqsLowestTarget - 1);
     EXPECT_EQ(ZelWriteUVR(*rep, file, options), E_FAIL);
