@@ -74,7 +74,7 @@ public:
                               rep.GeomNumberOfElt(ZelGeomSinglePoints) == 0;
             const ZelOwned<Zel3DGeomRep> fitted = fits ? Fit(rep, options, mapping) : nullptr;
             const ZelWQSSetting setting(options.GetWQSSettings());
-            return ZelStreamRep(fitted ? *fitted : rep, streamer, setting);
+            return ZelStreamRep(fitted ? *fitted : rep, streamer, setting, tag);
         }
         if (options.GetStreamingFormat() != ZelUVRExact) return E_FAIL;
 

@@ -6,13 +6,13 @@
 
 bool ZelLoadRepStreams() { return ZelGetEntryPoint("libZelVisVmqStream") != nullptr; }
 
-HRESULT ZelStreamRep(ZelRep& rep, ZelStreamer& streamer, const ZelWQSSetting& setting)
+HRESULT ZelStreamRep(ZelRep& rep, ZelStreamer& streamer, const ZelWQSSetting& setting, int tag)
 {
     ZelLoadRepStreams();
     const auto extension =
         ZelRef<ZelProtocolVmqStream>::Take(static_cast<ZelProtocolVmqStream*>(ZelVizBaseCodeExtension::GetExt(
             &ZelProtocolVmqStream::_ZelProtocolVmqStreamID, static_cast<ZelBaseUnknown*>(&rep))));
-    return extension ? extension->Stream(streamer, &setting) : E_FAIL;
+    return extension ? extension->Stream(streamer, &setting, tag) : E_FAIL;
 }
 
 ZelRep* ZelUnStreamRep(ZelStreamer& streamer, const char** className)

@@ -14,9 +14,9 @@ class ZelProtocolVmqStream : public ZelVizBaseCodeExtension {
     inline static ZelVizBaseCodeExtensionID _ZelProtocolVmqStreamID{nullptr, nullptr, "ZelProtocolVmqStream", nullptr};
     ZelVizBaseCodeExtensionID* GetID() override { return GetIDFor(_ZelProtocolVmqStreamID); }
 
-    // The object that the extension was asked for; a rep with its class tag and all that lies below it. S_FALSE: what
-    // has no form in files was left out.
-    virtual HRESULT Stream(ZelStreamer& streamer, const ZelWQSSetting* setting, int = 1) = 0;
+    // The object that the extension was asked for; a rep with all that lies below it, behind its class tag unless tag
+    // is 0. S_FALSE: what has no form in files was left out.
+    virtual HRESULT Stream(ZelStreamer& streamer, const ZelWQSSetting* setting, int tag = 1) = 0;
     // A new object: a ZelRep or a ZelWqsHeader, as the class asked for. The class tag has been read. Damaged data leave
     // the streamer corrupted, and the object holds what came before the damage.
     virtual HRESULT UnStream(ZelStreamer& streamer, void*& object) = 0;
@@ -24,6 +24,6 @@ class ZelProtocolVmqStream : public ZelVizBaseCodeExtension {
 
 bool ZelLoadRepStreams(); // loads the library, once; false when it isn't there
 
-// A whole rep with its class tag. E_FAIL when its class has no form in files.
-HRESULT ZelStreamRep(ZelRep& rep, ZelStreamer& streamer, const ZelWQSSetting& setting);
+// A whole rep, in the same way. E_FAIL when its class has no form in files.
+HRESULT ZelStreamRep(ZelRep& rep, ZelStreamer& streamer, const ZelWQSSetting& setting, int tag = 1);
 ZelRep* ZelUnStreamRep(ZelStreamer& streamer, const char** className = nullptr); // null for an unknown class

@@ -9,12 +9,12 @@
 
 using namespace zel;
 
-HRESULT RepStream::Stream(ZelStreamer& streamer, const ZelWQSSetting* setting, int)
+HRESULT RepStream::Stream(ZelStreamer& streamer, const ZelWQSSetting* setting, int tag)
 {
     auto* const object = static_cast<ZelBaseUnknown*>(GetImpl());
     if (!object || !object->IsAKindOf(ZelRep::MetaObject())) return E_FAIL;
     RepWriter writer(streamer, setting);
-    const bool isWritten = writer.WriteRep(static_cast<ZelRep&>(*object));
+    const bool isWritten = writer.WriteRep(static_cast<ZelRep&>(*object), tag != 0);
     writer.WriteTextures();
     writer.Report();
     return isWritten ? writer.GetResult() : E_FAIL;

@@ -46,15 +46,15 @@ RepWriter::Known RepWriter::Find(const ZelRep& rep)
     return m_known.emplace(kind, found).first->second;
 }
 
-bool RepWriter::WriteRep(ZelRep& rep)
+bool RepWriter::WriteRep(ZelRep& rep, bool withTag)
 {
     const Known known = Find(rep);
     if (known.isForeign) {
-        const HRESULT result = ZelStreamRep(rep, stream, setting);
+        const HRESULT result = ZelStreamRep(rep, stream, setting, withTag);
         if (result == S_FALSE) LeaveOut(std::string("parts of ") + rep.IsA());
         return result >= 0;
     }
-    if (!known.form || !stream.WriteClassName(known.form->tagName)) return false;
+    if (!known.form || (withTag && !stream.WriteClassName(known.form->tagName))) return false;
     const Textures above = std::exchange(m_textures, FindTextures(rep));
     ZelOwned<ZelRep> copy = CopyWithTextures(*known.form, rep);
     ZelRep& written = copy ? *copy : rep;

@@ -28,7 +28,8 @@ public:
         stream.SetTextures(!setting || setting->GetTextureFlag());
     }
 
-    bool WriteRep(ZelRep& rep); // with its class tag; false, and nothing written, when its class has no form
+    // With its class tag, unless the caller has it; false, and nothing written, when its class has no form.
+    bool WriteRep(ZelRep& rep, bool withTag = true);
     void WriteTextures() { ::WriteTextures(stream, m_measured); } // behind all reps
     void WriteChildren(const list<ZelRep>* children);
     void WriteMatrix(const AffineMatrix* matrix);

@@ -92,6 +92,22 @@ TEST(UVRFiles, FittedSolidsTakeTheTexturesInForce)
     solid->Destroy();
 }
 
+TEST(UVRFiles, TheClassTagIsWrittenOnRequest)
+{
+    ZelRep* const solid = MakeSampleSolid(false);
+    ZelWQSSetting withEdges(1);
+    ZelVizUVRStreamOptions options(ZelUVRTessellated);
+    options.SetWQSSettings(&withEdges);
+    std::string written[2];
+    for (const int tag : {0, 1}) {
+        ZelStreamer streamer;
+        EXPECT_EQ(GetStream(*solid)->Stream(streamer, options, tag), S_OK);
+        written[tag].assign(streamer.GetBuffer(), size_t(streamer.GetSize()));
+    }
+    EXPECT_TRUE(written[1] == "g" + written[0]);
+    solid->Destroy();
+}
+
 TEST(UVRFiles, AFailureLeavesTheFormerFile)
 {
     const TemporaryFolder folder;
