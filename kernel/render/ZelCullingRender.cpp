@@ -11,6 +11,7 @@
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/StereoEyes.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "kernel/viewpoints/Zel2DViewport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewport.h"
 #include "platform/mathematics/ZelMathPlane.h"
@@ -55,6 +56,13 @@ void ZelCullingRender::BeginDraw(ZelViewpoint& viewpoint, unsigned int content)
     if (m_support->GetStereoMode() && viewpoint.Is3D())
         TakeInBothEyes(static_cast<Zel3DViewpoint&>(viewpoint), m_support->GetStereoValue(),
                        {m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect, {}});
+    auto* const page = viewpoint.Is3D() ? nullptr : static_cast<Zel2DViewport*>(viewpoint.GetViewport());
+    if (page && m_support->IsAKindOf("ZelPrintSupport")) { // an application's; frames lie on the edge of its pages
+        float rounding = 0.001f;
+        for (const float edge : {page->xmin, page->xmax, page->ymin, page->ymax})
+            rounding = std::max(rounding, 1e-6f * std::abs(edge));
+        *page = {page->xmin - rounding, page->xmax + rounding, page->ymin - rounding, page->ymax + rounding};
+    }
 
     SetPart(nullptr);
     m_vertexBuffer = nullptr;

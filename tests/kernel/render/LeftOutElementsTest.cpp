@@ -75,6 +75,28 @@ TEST_F(LeftOutElements, EndlessLinesThatLeadNowhere)
     }
 }
 
+// The support of a printer is known by its name.
+class ZelPrintSupport : public ZelSupport {
+    ZEL_CLASS(ZelPrintSupport, ZelSupport)
+    using ZelSupport::ZelSupport;
+};
+
+TEST_F(LeftOutElements, NoBorderOfAPrintedPage)
+{
+    ZelPrintSupport paper(2100, 2970, reinterpret_cast<void*>(-1));
+    for (float width = 100; width < 1e6f; width *= 1.23f) {
+        const float side[] = {width, 0, width, 10};
+        auto* const rep = new Zel2DLineRep(side);
+        auto* const viewpoint = new Zel2DViewpoint;
+        viewpoint->ReframeOn(0, width, 0, width, 2100, 2970, paper.GetPixelDensity(), paper.GetPixelAspect());
+        Show(viewpoint, rep);
+        ZelCullingRender render(paper);
+        render.Draw(support.GetViewpoints(), 0, 0);
+        EXPECT_EQ(Take(*viewpoint, {Op::Draw2DLine}).size(), 1u) << width;
+        End(viewpoint, rep);
+    }
+}
+
 TEST_F(LeftOutElements, LinesAndMarkersOfDrawingsButNothingFilled)
 {
     const float points[] = {0, 0, 5, 0, 5, 5};
