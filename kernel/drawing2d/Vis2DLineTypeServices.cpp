@@ -67,34 +67,33 @@ public:
         float x, y;
     };
 
-    Curve(const float* xy, int count, float tolerance)
+    // Up to the first sharp corner, which would slant the pattern beside it, unless there may be some.
+    Curve(const float* xy, int count, float tolerance, bool hasCorners)
     {
         m_points.push_back({xy[0], xy[1]});
-        for (int i = 1; i < count; ++i) {
-            const Point last = m_points.back(), next{xy[2 * i], xy[2 * i + 1]};
+        for (; m_last + 1 < count; ++m_last) {
+            const Point last = m_points.back(), next{xy[2 * m_last + 2], xy[2 * m_last + 3]};
             const float dx = next.x - last.x, dy = next.y - last.y, square = dx * dx + dy * dy;
             if (!(square > closest * closest * tolerance * tolerance) || !std::isfinite(square)) continue;
+            const float angle = std::atan2(dy, dx), end = m_starts.back() + std::sqrt(square);
+            if (end == m_starts.back()) continue; // too short beside the sides so far
+            if (!hasCorners && !m_angles.empty() && std::cos(angle - m_angles.back()) < smooth) break;
             m_points.push_back(next);
-            m_angles.push_back(std::atan2(dy, dx));
-            m_starts.push_back(m_starts.back() + std::sqrt(square));
+            m_angles.push_back(angle);
+            m_starts.push_back(end);
         }
         m_corners.assign(m_points.size(), 0);
         for (size_t i = 1; i < m_angles.size(); ++i) m_corners[i] = GetCorner(m_angles[i] - m_angles[i - 1]);
     }
     float GetLength() const { return m_starts.back(); }
+    int GetLast() const { return m_last; } // of the points given
 
-    void SetEnds(const Zel2DLineGP& line, float tolerance)
+    void SetEnds(const Zel2DLineGeometryGP& arc)
     {
         if (m_angles.empty()) return;
-        float &first = m_corners.front(), &last = m_corners.back();
-        if (const auto* curve = dynamic_cast<const Zel2DLineGeometryGP*>(&line)) {
-            const ZelMathDirection2Df &start = curve->GetStartTangent(), &end = curve->GetEndTangent();
-            first = std::clamp(std::tan(m_angles.front() - std::atan2(start.y, start.x)), -sharpest, sharpest);
-            last = std::clamp(std::tan(std::atan2(end.y, end.x) - m_angles.back()), -sharpest, sharpest);
-        } else if (std::hypot(m_points.front().x - m_points.back().x, m_points.front().y - m_points.back().y) <
-                   closest * tolerance) {
-            first = last = GetCorner(m_angles.front() - m_angles.back());
-        }
+        const ZelMathDirection2Df &start = arc.GetStartTangent(), &end = arc.GetEndTangent();
+        m_corners.front() = std::clamp(std::tan(m_angles.front() - std::atan2(start.y, start.x)), -sharpest, sharpest);
+        m_corners.back() = std::clamp(std::tan(std::atan2(end.y, end.x) - m_angles.back()), -sharpest, sharpest);
     }
 
     // The stroke from one point to another, x along this line and y to its left, without its first point.
@@ -114,6 +113,7 @@ public:
 
 private:
     static constexpr float sharpest = 1.7320508f; // the tangent of 60 degrees
+    static constexpr float smooth = 0.8f;         // sharp corners have a cosine below
     static float GetCorner(float turn) { return std::clamp(std::tan(turn / 2), -sharpest, sharpest); }
 
     int FindSide(float x) const
@@ -133,12 +133,13 @@ private:
     std::vector<float> m_angles;    // of the sides
     std::vector<float> m_starts{0}; // of the sides along the line, and the end
     std::vector<float> m_corners;   // how far a side is cut off at height 1
+    int m_last = 0;
 };
 
 // False: too many copies.
-bool LayPattern(const Pattern& pattern, const Curve& curve, float tolerance, std::vector<float>& segments)
+bool LayPattern(const Pattern& pattern, const Curve& curve, float mostCopies, float tolerance,
+                std::vector<float>& segments)
 {
-    constexpr float mostCopies = 10000;
     const float length = curve.GetLength(), fitting = std::floor(length / pattern.length + 0.5f);
     if (!(fitting < mostCopies)) return false;
     const int copies = std::max(int(fitting), 1);
@@ -188,24 +189,21 @@ HRESULT Vis2DLineTypeServices::Apply2DLineType(Zel2DLineGP& line, unsigned short
     const Pattern& pattern = GetPattern(code, height, *font);
     if (!(pattern.length > shortest) || pattern.sizes.empty()) return E_FAIL;
 
-    std::vector<float> segments;
-    const float* const xy = line.GetPoints();
-    if (line.IsAKindOf(Zel2DLineGeometryGP::MetaObject())) {
-        constexpr int open = 1;
-        Curve curve(xy, count, tolerance);
-        if (mode != open || !(curve.GetLength() > 0)) return E_FAIL;
-        curve.SetEnds(line, tolerance);
-        if (!LayPattern(pattern, curve, tolerance, segments)) return E_FAIL;
-    } else { // each side for itself
-        for (int i = 0; i + 1 < count; i += mode == 0 ? 2 : 1) {
-            const Curve side(xy + 2 * i, 2, tolerance);
-            if (side.GetLength() > 0 && !LayPattern(pattern, side, tolerance, segments)) return E_FAIL;
-        }
-        if (mode >= 2) {
-            const float closing[] = {xy[2 * count - 2], xy[2 * count - 1], xy[0], xy[1]};
-            const Curve side(closing, 2, tolerance);
-            if (side.GetLength() > 0 && !LayPattern(pattern, side, tolerance, segments)) return E_FAIL;
-        }
+    constexpr int single = 0, open = 1;
+    const auto* const arc = dynamic_cast<const Zel2DLineGeometryGP*>(&line);
+    if (arc && mode != open) return E_FAIL;
+    std::vector<float> points(line.GetPoints(), line.GetPoints() + 2 * size_t(count)), segments;
+    if (mode > open) points.insert(points.end(), {points[0], points[1]});
+
+    // Each side for itself, but those that stand for a curve together, for they may be shorter than the pattern
+    const bool isCurve = arc || (mode != single && line.GetTessStatus(1) == ZelTessCurve);
+    const int last = int(points.size() / 2) - 1;
+    for (int i = 0; i < last;) {
+        Curve part(&points[2 * size_t(i)], isCurve ? last - i + 1 : 2, tolerance, arc);
+        if (arc) part.SetEnds(*arc);
+        const float mostCopies = 10000 * float(arc ? 1 : part.GetLast()); // for each side, but not of an arc
+        if (part.GetLength() > 0 && !LayPattern(pattern, part, mostCopies, tolerance, segments)) return E_FAIL;
+        i += mode == single ? 2 : part.GetLast();
     }
     if (segments.empty()) return E_FAIL;
     result = new Zel2DLineGP(segments.data(), int(segments.size() / 2), 1, 0);

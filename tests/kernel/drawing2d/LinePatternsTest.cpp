@@ -120,6 +120,26 @@ TEST_F(LinePatterns, AreBentAlongCurvesAndCorners)
     for (int i = 0; i < around->GetNumberOfPoints(); ++i)
         hasCorner = hasCorner || std::hypot(p[2 * i] - 15, p[2 * i + 1]) < 1e-3;
     EXPECT_TRUE(hasCorner);
+
+    // Short sides that stand for a curve share the copies that fit its length.
+    const float sides[] = {0, 0, 4, 0, 8, 0, 12, 0, 16, 0, 20, 0};
+    Zel2DLineGP curve(sides, 6, 1, 1);
+    EXPECT_EQ(FindTicks(*Apply(curve)).size(), 5u);
+    curve.SetTessStatus(ZelTessCurve);
+    EXPECT_EQ(FindTicks(*Apply(curve)).size(), 2u);
+    const float far[] = {0, 0, 8e4f, 0, 1.6e5f, 0};
+    Zel2DLineGP longCurve(far, 3, 1, 1);
+    longCurve.SetTessStatus(ZelTessCurve);
+    EXPECT_EQ(FindTicks(*Apply(longCurve)).size(), 16000u) << "as many as its sides take one by one";
+
+    const float square[] = {0, 0, 16, 0, 16, 16, 0, 16};
+    const auto lay = [&](TessFlag status) {
+        Zel2DLineGP line(square, 4, 1, 2);
+        line.SetTessStatus(status);
+        const auto strokes = Apply(line);
+        return std::vector<float>(strokes->GetPoints(), strokes->GetPoints() + 2 * strokes->GetNumberOfPoints());
+    };
+    EXPECT_EQ(lay(ZelTessCurve), lay(ZelTessPlain)) << "sharp corners end a curve";
 }
 
 // Stands for a graphics driver.
