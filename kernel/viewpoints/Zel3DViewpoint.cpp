@@ -76,6 +76,7 @@ Zel3DViewpoint& Zel3DViewpoint::operator=(const Zel3DViewpoint& other)
     const auto alive = Arrive();
     m_view = other.m_view;
     m_stretchFactor = other.m_stretchFactor;
+    const ZelRef<Zel3DViewpoint> former[] = {m_left, m_right}; // the other one may be one of them
     m_left = other.m_left ? ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(*other.m_left)) : ZelRef<Zel3DViewpoint>();
     m_right =
         other.m_right ? ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(*other.m_right)) : ZelRef<Zel3DViewpoint>();

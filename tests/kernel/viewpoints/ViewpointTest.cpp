@@ -718,6 +718,16 @@ TEST(Viewpoints, SnapshotsLeaveConstructedOnesTheirReps)
     EXPECT_EQ(from3D->GetRepList()->Count(), 1);
 }
 
+TEST(Viewpoints, CanTakeOverOneOfTheirOwnEyes)
+{
+    const auto view = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+    auto* const eye = new Zel3DViewpoint;
+    eye->SetFocus(7);
+    view->SetStereoViewpoint(eye, new Zel3DViewpoint);
+    *view = *eye; // which ends with it
+    EXPECT_EQ(view->GetFocus(), 7);
+}
+
 // Also of a sheet that is turned, and in a part of the window.
 TEST(Views2D, PixelsLeadToTheModelAndBack)
 {
