@@ -48,9 +48,10 @@ void ZelFrameData::SetMainViewpointList(const list<ZelViewpoint>& viewpoints)
     list<Zel3DViewpoint> withEffects;
     for (int i = 0; i < viewpoints.Count(); ++i) {
         if (!viewpoints[i]) continue;
+        ZelViewpoint* const clone = viewpoints[i]->FullClone();
+        if (!clone) continue;
         viewpoints[i]->SetShown();
-        made.push_back(ZelRef<ZelViewpoint>::Take(viewpoints[i]->FullClone()));
-        ZelViewpoint* const clone = made.back().Get();
+        made.push_back(ZelRef<ZelViewpoint>::Take(clone));
         clones.Append(clone);
         if (!viewpoints[i]->Is3D()) continue;
         auto* clone3D = static_cast<Zel3DViewpoint*>(clone);

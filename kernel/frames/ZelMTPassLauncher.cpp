@@ -97,6 +97,7 @@ private:
     }
 
     ZelPass& m_pass;
+    const ZelRef<ZelPass> m_alive = ZelRef<ZelPass>::Share(&m_pass); // another one may take it out of its group
     ZelThreadPool& m_threads;
     void* const m_frameID;
     const ZelRef<ZelPassThreadBehaviour> m_work;
@@ -131,8 +132,7 @@ void ZelMTPassLauncher::AddTasks(ZelPassIterator& frame, Tasks& tasks)
 {
     ZelPass* item = frame.CurrentItem();
     const list<ZelPass> passes = item ? item->GetSubPasses() : list<ZelPass>();
-    for (int i = 0; i < passes.Count(); ++i)
-        tasks.push_back(std::make_unique<Task>(*passes[i], frame, *m_threads, m_taskEnded));
+    for (int i = 0; passes[i]; ++i) tasks.push_back(std::make_unique<Task>(*passes[i], frame, *m_threads, m_taskEnded));
 }
 
 void ZelMTPassLauncher::RunOnThreads()

@@ -7,6 +7,8 @@
 #include "platform/framework/ZelShortMemory.h"
 #include "platform/framework/ZelTrace.h"
 
+#include <vector>
+
 using namespace zel;
 
 namespace {
@@ -68,9 +70,14 @@ void ZelPass::Run(ZelFrameData* frame)
 
 void ZelPass::RunAsItem(ZelFrameData* frame)
 {
-    PreRun();
-    Run(frame);
-    PostRun();
+    const list<ZelPass> named = GetSubPasses();
+    std::vector<ZelRef<ZelPass>> passes; // one may take others out of its group
+    for (int i = 0; named[i]; ++i) passes.push_back(ZelRef<ZelPass>::Share(named[i]));
+    for (const auto& pass : passes) {
+        pass->PreRun();
+        pass->Run(frame);
+        pass->PostRun();
+    }
 }
 
 ZelString ZelPass::GetDescription() const { return m_name; }

@@ -21,7 +21,7 @@ class ZelPass : public ZelVizBaseIUnknown {
     virtual void PreRun(); // until PostRun the support ignores requests for a new tree
     virtual void Run(ZelFrameData* frame);
     virtual void PostRun();
-    virtual void RunAsItem(ZelFrameData* frame); // the three for each of its sub-passes, on this thread
+    void RunAsItem(ZelFrameData* frame); // the three for each of its sub-passes, on this thread
 
     // --- The tree ---
     const char* GetName() const { return m_name; } // null: none
@@ -40,8 +40,8 @@ class ZelPass : public ZelVizBaseIUnknown {
     // --- Resources, held while passes run on several threads ---
     virtual ZelListValZelVisualizationResource GetPassResourcesToLock() { return m_resourcesToLock; }
     virtual ZelListValZelVisualizationResource GetPassResourcesToUnlock() { return m_resourcesToUnlock; }
-    int TryLockResources(void* frameID); // all, or none and 0
-    void UnlockResources();
+    virtual int TryLockResources(void* frameID); // all, or none and 0
+    virtual void UnlockResources();
 
     // --- Bracket around the work; a container opens with its first pass and closes with its last one ---
     virtual void OneOfYourPassIsBeginning(ZelFrameData*) {}

@@ -140,8 +140,3 @@ list<ZelPass> ZelPassContainerParallel::GetSubPasses()
     }
     return all;
 }
-
-void ZelPassContainerParallel::RunAsItem(ZelFrameData* frame)
-{
-    for (int i = 0; i < m_children.Count(); ++i) m_children[i]->RunAsItem(frame);
-}

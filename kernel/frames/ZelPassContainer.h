@@ -65,5 +65,4 @@ class ZelPassContainerParallel : public ZelPassContainer {
     void PostRun() override {}
     ZelString GetDescription() const override { return DescribeWithChildren(" : // for "); }
     list<ZelPass> GetSubPasses() override;
-    void RunAsItem(ZelFrameData* frame) override;
 };

@@ -48,7 +48,7 @@ class ZelViewpoint : public ZelEventSubscriber {
 
     // --- Copies ---
     virtual ZelViewpoint* Clone() const = 0; // the same camera, nothing to show yet
-    virtual ZelViewpoint* FullClone() = 0;   // the same camera and reps
+    virtual ZelViewpoint* FullClone() = 0;   // the same camera and reps; null keeps it out of frames
     // A frozen copy for one frame: today's camera and region over the same reps. It sends nothing. Into *target when
     // that is one of the same class; else a new one takes its place, which the caller releases. A viewpoint that was
     // constructed gets the camera alone and keeps its reps, region and viewer.

@@ -106,6 +106,27 @@ TEST_F(FramesOnThreads, AskForFramesFromAnyOfThem)
     EXPECT_EQ(Scheduler().GetFrameManager()->GiveAllFrames().Count(), 0);
 }
 
+TEST_F(FramesOnThreads, APassMayEndAnotherOneOfItsGroup)
+{
+    const int display = 0;
+    std::string ran;
+    factory->build = [&](ZelSupport& support, ZelPassContainerGeneral& root) {
+        auto* const group = new ZelPassContainerParallel(&support, "group");
+        auto* const second = new DrawingPass(&support, &display, [&] { ran += "2"; });
+        group->AddChildPass(new DrawingPass(&support, &display, [&ran, group, second] {
+            ran += "1";
+            group->RemoveChildPass(second);
+            second->Release();
+        }));
+        group->AddChildPass(second);
+        root.AddChildPass(group);
+    };
+    auto window = Open("w");
+    Scheduler().DrawRequest(window.Get());
+    Turn();
+    EXPECT_EQ(ran, "12"); // the frame had begun with both
+}
+
 TEST_F(FramesOnThreads, AResourceThatNobodyGivesBackStopsNoFrame)
 {
     int thing = 0, ran = 0;

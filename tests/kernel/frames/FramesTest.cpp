@@ -133,6 +133,27 @@ TEST_F(Frames, ANewTreeServesTheFramesThatHaveNotStarted)
     EXPECT_EQ(CountFrames(window.Get()), 0);
 }
 
+TEST_F(Frames, RunThePassesThatAnItemNames)
+{
+    struct Last : ZelPassContainerParallel {
+        using ZelPassContainerParallel::ZelPassContainerParallel;
+        list<ZelPass> GetSubPasses() override
+        {
+            list<ZelPass> last = m_children[m_children.Count() - 1]->GetSubPasses();
+            last.Append(nullptr); // where it ends
+            return last;
+        }
+    };
+    factory->build = [](ZelSupport& support, ZelPassContainerGeneral& root) {
+        auto* const item = new Last(&support, "item");
+        for (const char* name : {"1", "2"}) item->AddChildPass(new TestPass(&support, name));
+        root.AddChildPass(item);
+    };
+    auto window = Open("w");
+    Scheduler().DrawRequest(window.Get());
+    EXPECT_EQ(Turn(), "w2 ");
+}
+
 TEST_F(Frames, HaveThePassesThatTheLastStepOfAMotionAsksFor)
 {
     struct Last : ZelVisuAnimation {
@@ -298,7 +319,12 @@ TEST_F(Frames, TheLastWindowTakesTheSchedulerWithItAndTheNextOneFindsANewOne)
 
 TEST_F(Frames, AFrameDrawsItsViewpointsThoughTheyAreGone)
 {
+    struct OutsideFrames : Zel3DViewpoint {
+        Zel3DViewpoint* FullClone() override { return nullptr; }
+    };
     auto window = Open("w");
+    auto* const outside = new OutsideFrames;
+    window->AddViewpoint(outside, 1);
     auto viewpoint = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
     viewpoint->SetMainViewpoint(1);
     viewpoint->AddRef();
@@ -311,6 +337,7 @@ TEST_F(Frames, AFrameDrawsItsViewpointsThoughTheyAreGone)
     window->SetUpdatePassAlgoFlag(1);
     Scheduler().DrawRequest(window.Get());
     EXPECT_EQ(Turn(), "w1 11 ");
+    EXPECT_TRUE(viewpoint->HasBeenShown() && !outside->HasBeenShown());
     window->RemoveViewpoint(viewpoint.Get());
     viewpoint->Release();
     viewpoint = {};
