@@ -4,14 +4,11 @@
 
 const unsigned int ZelVisClippingFilter::_sZelVisClippingFilterType = NewType();
 
-ZelVisClippingFilter* ZelVisClippingFilter::Create(const int count, const float* points, const float* normals,
-                                                   const int* modes, const int* values)
+ZelVisClippingFilter::ZelVisClippingFilter(const int count, const float* points, const float* normals, const int* modes,
+                                           const int* values)
 {
-    const auto letter = ZelRef<l_ZelVisClippingFilter>::Take(new l_ZelVisClippingFilter);
-    auto* const filter = new ZelVisClippingFilter;
-    filter->SetLetter(letter.Get());
-    filter->SetClippingPlane(count, points, normals, modes, values);
-    return filter;
+    SetLetter(ZelRef<l_ZelVisClippingFilter>::Take(new l_ZelVisClippingFilter).Get());
+    SetClippingPlane(count, points, normals, modes, values);
 }
 
 bool ZelVisClippingFilter::IsATypeOfFilter(unsigned int type)

@@ -9,8 +9,13 @@ class l_ZelVisClippingFilter;
 // shows when the filter is pushed the next time.
 class ZelVisClippingFilter : public ZelVisFilter {
 public:
+    ZelVisClippingFilter(const int count, const float* points, const float* normals, const int* modes,
+                         const int* values); // values may be null
     static ZelVisClippingFilter* Create(const int count, const float* points, const float* normals, const int* modes,
-                                        const int* values); // values may be null
+                                        const int* values)
+    {
+        return new ZelVisClippingFilter(count, points, normals, modes, values);
+    }
     bool IsATypeOfFilter(unsigned int type) override;
     static const unsigned int _sZelVisClippingFilterType;
 
@@ -20,6 +25,5 @@ public:
     void GetClippingPlane(int** count, float** points, float** normals, int** modes, int** values);
 
 private:
-    ZelVisClippingFilter() = default;
     l_ZelVisClippingFilter* Letter() const;
 };

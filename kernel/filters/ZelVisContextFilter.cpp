@@ -6,8 +6,10 @@
 
 const unsigned int ZelVisContextFilter::_sZelVisContextFilterType = NewType();
 
-ZelVisContextFilter::ZelVisContextFilter()
+ZelVisContextFilter::ZelVisContextFilter(ZelVisContextFilterStrategy* strategy, unsigned int negativeMode)
 {
+    if (strategy)
+        SetLetter(ZelRef<l_ZelVisContextFilter>::Take(new l_ZelVisContextFilter(*strategy, negativeMode)).Get());
     ActivateAutomaticUpdate();
     ZelVisBeforeDrawDataManager::AddRef();
 }
@@ -16,11 +18,7 @@ ZelVisContextFilter::~ZelVisContextFilter() { ZelVisBeforeDrawDataManager::Relea
 
 ZelVisContextFilter* ZelVisContextFilter::Create(ZelVisContextFilterStrategy* strategy, unsigned int negativeMode)
 {
-    if (!strategy) return nullptr;
-    const auto letter = ZelRef<l_ZelVisContextFilter>::Take(new l_ZelVisContextFilter(*strategy, negativeMode));
-    auto* const filter = new ZelVisContextFilter;
-    filter->SetLetter(letter.Get());
-    return filter;
+    return strategy ? new ZelVisContextFilter(strategy, negativeMode) : nullptr;
 }
 
 bool ZelVisContextFilter::IsATypeOfFilter(unsigned int type)
@@ -32,7 +30,7 @@ l_ZelVisContextFilter* ZelVisContextFilter::Letter() const { return static_cast<
 
 HRESULT ZelVisContextFilter::AddPath(ZelPathElement* path, const ZelVisContextFilterValue& value)
 {
-    if (!path) return E_FAIL;
+    if (!path || !Letter()) return E_FAIL;
     Letter()->AddPath(*path, value);
     Changed();
     const auto job = ZelRef<ZelVisFilterBeforeDrawData>::Take(GiveUpdateData());
@@ -42,18 +40,19 @@ HRESULT ZelVisContextFilter::AddPath(ZelPathElement* path, const ZelVisContextFi
 
 HRESULT ZelVisContextFilter::RemovePath(ZelPathElement* path)
 {
-    const HRESULT result = path ? Letter()->RemovePath(*path) : E_FAIL;
+    const HRESULT result = path && Letter() ? Letter()->RemovePath(*path) : E_FAIL;
     if (result == S_OK) Changed();
     return result;
 }
 
 void ZelVisContextFilter::Empty()
 {
+    if (!Letter()) return;
     Letter()->Empty();
     Changed();
 }
 
 HRESULT ZelVisContextFilter::IsPathVisible(ZelPathElement* path) const
 {
-    return !path || Letter()->IsPathVisible(*path) ? S_OK : E_FAIL;
+    return !path || !Letter() || Letter()->IsPathVisible(*path) ? S_OK : E_FAIL;
 }

@@ -12,7 +12,9 @@ class l_ZelVisContextFilter;
 // has started with.
 class ZelVisContextFilter : public ZelVisFilter {
 public:
-    static ZelVisContextFilter* Create(ZelVisContextFilterStrategy* strategy, unsigned int negativeMode); // or null
+    // Without a strategy a constructed one does nothing, and Create answers null.
+    ZelVisContextFilter(ZelVisContextFilterStrategy* strategy, unsigned int negativeMode);
+    static ZelVisContextFilter* Create(ZelVisContextFilterStrategy* strategy, unsigned int negativeMode);
     bool IsATypeOfFilter(unsigned int type) override;
     static const unsigned int _sZelVisContextFilterType;
 
@@ -22,7 +24,6 @@ public:
     HRESULT IsPathVisible(ZelPathElement* path) const; // S_OK: the filter doesn't hide it
 
 private:
-    ZelVisContextFilter();
     ~ZelVisContextFilter() override;
     l_ZelVisContextFilter* Letter() const;
 };

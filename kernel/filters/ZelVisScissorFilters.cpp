@@ -26,15 +26,12 @@ void ZelVisScissorFilter::SetBoundariesVisible(const unsigned int visible)
 
 // --- Polygons ---
 
-ZelVisPolygonalScissorFilter* ZelVisPolygonalScissorFilter::Create(const int count, const float* points,
-                                                                   const ZelMathPointf& origin,
-                                                                   const ZelMathDirectionf& first,
-                                                                   const ZelMathDirectionf& second,
-                                                                   const ZelGraphicAttributeSet& attributes)
+ZelVisPolygonalScissorFilter::ZelVisPolygonalScissorFilter(const int count, const float* points,
+                                                           const ZelMathPointf& origin, const ZelMathDirectionf& first,
+                                                           const ZelMathDirectionf& second,
+                                                           const ZelGraphicAttributeSet& attributes)
 {
-    auto* const filter = new ZelVisPolygonalScissorFilter;
-    filter->SetPolygonAndPlane(count, points, origin, first, second, attributes);
-    return filter;
+    SetPolygonAndPlane(count, points, origin, first, second, attributes);
 }
 
 bool ZelVisPolygonalScissorFilter::IsATypeOfFilter(unsigned int type)
@@ -78,15 +75,12 @@ std::vector<float> MakeCircle(const float* centre, float radius)
 }
 }
 
-ZelVisCircularScissorFilter* ZelVisCircularScissorFilter::Create(const float* centre, const float radius,
-                                                                 const ZelMathPointf& origin,
-                                                                 const ZelMathDirectionf& first,
-                                                                 const ZelMathDirectionf& second,
-                                                                 const ZelGraphicAttributeSet& attributes)
+ZelVisCircularScissorFilter::ZelVisCircularScissorFilter(const float* centre, const float radius,
+                                                         const ZelMathPointf& origin, const ZelMathDirectionf& first,
+                                                         const ZelMathDirectionf& second,
+                                                         const ZelGraphicAttributeSet& attributes)
 {
-    auto* const filter = new ZelVisCircularScissorFilter;
-    filter->SetCircleAndPlane(centre, radius, origin, first, second, attributes);
-    return filter;
+    SetCircleAndPlane(centre, radius, origin, first, second, attributes);
 }
 
 bool ZelVisCircularScissorFilter::IsATypeOfFilter(unsigned int type)

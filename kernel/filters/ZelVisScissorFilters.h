@@ -20,9 +20,15 @@ protected:
 
 class ZelVisPolygonalScissorFilter : public ZelVisScissorFilter {
 public:
+    ZelVisPolygonalScissorFilter(const int count, const float* points, const ZelMathPointf& origin,
+                                 const ZelMathDirectionf& first, const ZelMathDirectionf& second,
+                                 const ZelGraphicAttributeSet& attributes);
     static ZelVisPolygonalScissorFilter* Create(const int count, const float* points, const ZelMathPointf& origin,
                                                 const ZelMathDirectionf& first, const ZelMathDirectionf& second,
-                                                const ZelGraphicAttributeSet& attributes);
+                                                const ZelGraphicAttributeSet& attributes)
+    {
+        return new ZelVisPolygonalScissorFilter(count, points, origin, first, second, attributes);
+    }
     bool IsATypeOfFilter(unsigned int type) override;
     static const unsigned int _sZelVisPolygonalScissorFilterType;
 
@@ -36,9 +42,15 @@ public:
 
 class ZelVisCircularScissorFilter : public ZelVisScissorFilter {
 public:
+    ZelVisCircularScissorFilter(const float* centre, const float radius, const ZelMathPointf& origin,
+                                const ZelMathDirectionf& first, const ZelMathDirectionf& second,
+                                const ZelGraphicAttributeSet& attributes);
     static ZelVisCircularScissorFilter* Create(const float* centre, const float radius, const ZelMathPointf& origin,
                                                const ZelMathDirectionf& first, const ZelMathDirectionf& second,
-                                               const ZelGraphicAttributeSet& attributes);
+                                               const ZelGraphicAttributeSet& attributes)
+    {
+        return new ZelVisCircularScissorFilter(centre, radius, origin, first, second, attributes);
+    }
     bool IsATypeOfFilter(unsigned int type) override;
     static const unsigned int _sZelVisCircularScissorFilterType;
 

@@ -142,10 +142,10 @@ class ZelRender : protected zel::RenderState {
     virtual float Get3DModelSag(const Zel3DBoundingSphere& sphere);
     virtual float Get2DModelSag();
 
-    float GetPixelFromModelRatio(const ZelMathPointf& point); // size of a pixel there, in model units
-    float GetMMFromModelRatio(const ZelMathPointf& point);
-    float GetPixelFromModelRatio(); // the same in the 2D viewpoint
-    float GetMMFromModelRatio();
+    float GetPixelFromModelRatio(const ZelMathPointf& point) const; // size of a pixel there, in model units
+    float GetMMFromModelRatio(const ZelMathPointf& point) const;
+    float GetPixelFromModelRatio() const; // the same in the 2D viewpoint
+    float GetMMFromModelRatio() const;
     // What the walk sees in the frame of the reps that it comes to now; false when it has to visit all of them.
     virtual bool GetWalkVolume(zel::WalkVolume&) { return false; }
     int IntersectionFrustum(ZelMathPointf p, ZelMathPointf a, ZelMathPointf b, ZelMathPointf c);

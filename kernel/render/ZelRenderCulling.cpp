@@ -34,24 +34,24 @@ float ZelRender::GetPixelSizeAt(const ZelMathPointf& point) const
     return depth != 0 ? std::abs(depth) * m_scaleFactor : 1;
 }
 
-float ZelRender::GetPixelFromModelRatio(const ZelMathPointf& point)
+float ZelRender::GetPixelFromModelRatio(const ZelMathPointf& point) const
 {
-    UpdateViews();
+    const_cast<ZelRender*>(this)->UpdateViews(); // only its own copies move
     return GetPixelSizeAt(point) * m_pixelScale;
 }
 
-float ZelRender::GetMMFromModelRatio(const ZelMathPointf& point)
+float ZelRender::GetMMFromModelRatio(const ZelMathPointf& point) const
 {
     return GetPixelFromModelRatio(point) * m_pixelsPerMillimeter / m_pixelScale;
 }
 
-float ZelRender::GetPixelFromModelRatio()
+float ZelRender::GetPixelFromModelRatio() const
 {
-    UpdateViews();
+    const_cast<ZelRender*>(this)->UpdateViews();
     return m_2DViewpoint ? m_scaleFactor * m_2DViewpoint->GetMatrix().scaling * m_pixelScale : 1;
 }
 
-float ZelRender::GetMMFromModelRatio() { return GetPixelFromModelRatio() * m_pixelsPerMillimeter / m_pixelScale; }
+float ZelRender::GetMMFromModelRatio() const { return GetPixelFromModelRatio() * m_pixelsPerMillimeter / m_pixelScale; }
 
 // The part of the radius that keeps its size on the screen.
 float ZelRender::GetScreenPart(const Zel3DBoundingSphere& sphere) const

@@ -32,6 +32,7 @@ class ZelRepRender : public ZelRender {
     virtual void BeginDraw(ZelViewpoint& viewpoint, unsigned int content); // 0 main and dialog reps, 1 furtive ones
     void EndDraw(ZelViewpoint& viewpoint) override;
     void DisableMain3DHighlight() { m_withoutMainHighlight = true; } // somebody else draws it
+    void ChangeCurrentMaterial(ZelGraphicMaterial* material, ZelRep&) { SetCurrentMaterial(material); }
 
     using ZelRender::DrawRepresentation;
     int DrawRepresentation(ZelRep& rep, int inside, void*& cookie) override;

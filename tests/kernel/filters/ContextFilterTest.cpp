@@ -127,6 +127,9 @@ struct ContextFilter : testing::Test {
 TEST_F(ContextFilter, TreatsEachPathAsItsValueSays)
 {
     EXPECT_EQ(ZelVisContextFilter::Create(nullptr, 0), nullptr);
+    m_filter = ZelRef<ZelVisContextFilter>::Take(new ZelVisContextFilter(nullptr, 0));
+    EXPECT_EQ(AddPath("rp", hidden), E_FAIL);
+    EXPECT_EQ(Walk(), "abcd");
     Start(0);
     AddPath("rp", weak);
     AddPath("rqc", hidden);

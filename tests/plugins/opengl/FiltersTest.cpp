@@ -247,7 +247,7 @@ TEST_F(Filters, FiltersCutWhatLiesBelowThem)
     // The right half, then its upper part: each plane keeps the side of its normal.
     const float points[] = {-1, 0, 0, 0, 0, 0}, normals[] = {1, 0, 0, 0, 1, 0};
     const int modes[] = {0, 0};
-    auto* const planes = ZelVisClippingFilter::Create(1, points, normals, modes, nullptr);
+    auto* const planes = new ZelVisClippingFilter(1, points, normals, modes, nullptr);
     bag.AddFilter(planes);
     EXPECT_EQ(getPicture(), "grrgrr");
     planes->SetClippingPlane(2, points, normals, modes, nullptr);
@@ -256,7 +256,7 @@ TEST_F(Filters, FiltersCutWhatLiesBelowThem)
     // A circle around the right end, within the planes
     const float centre[] = {2, 0};
     ZelGraphicAttributeSet outline;
-    auto* const circle = ZelVisCircularScissorFilter::Create(
+    auto* const circle = new ZelVisCircularScissorFilter(
         centre, 1.8f, ZelMathPointf(0, 0, 0), ZelMathDirectionf(1, 0, 0), ZelMathDirectionf(0, 1, 0), outline);
     bag.AddFilter(circle);
     EXPECT_EQ(getPicture(), "ggrggg");
@@ -265,7 +265,7 @@ TEST_F(Filters, FiltersCutWhatLiesBelowThem)
 
     // A polygon says the same in a file.
     const float square[] = {-3, -3, 1, -3, 1, 3, -3, 3};
-    auto* const polygon = ZelVisPolygonalScissorFilter::Create(
+    auto* const polygon = new ZelVisPolygonalScissorFilter(
         4, square, ZelMathPointf(0, 0, 0), ZelMathDirectionf(1, 0, 0), ZelMathDirectionf(0, 1, 0), outline);
     ZelStreamer file;
     EXPECT_EQ(polygon->Stream(file, 0), S_OK);
