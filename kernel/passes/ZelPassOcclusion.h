@@ -19,3 +19,12 @@ class ZelPassOcclusionDrawing : public ZelPass {
 protected:
     void Execute(ZelFrameData* frame) override;
 };
+
+// Both in one, for passes that an application puts together itself.
+class ZelPassOcclusion : public ZelPass {
+    ZEL_CLASS(ZelPassOcclusion, ZelPass)
+    ZelPassOcclusion(ZelSupport* support, const char* name);
+
+protected:
+    void Execute(ZelFrameData* frame) override;
+};

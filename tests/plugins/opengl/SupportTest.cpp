@@ -1,6 +1,7 @@
 // Off-screen supports of the driver, reached the way the kernel reaches them.
 #include "kernel/core/ZelVisColor.h"
 #include "kernel/drawing2d/Zel2DShapeReps.h"
+#include "kernel/frames/ZelFrameData.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/gpu/ZelVisuContext.h"
@@ -8,6 +9,7 @@
 #include "kernel/gpu/ZelVisuStateMachine.h"
 #include "kernel/gpu/ZelVisuTexture.h"
 #include "kernel/images/ZelPixelImage.h"
+#include "kernel/passes/ZelPassOcclusion.h"
 #include "kernel/render/ZelDrawRender.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/supports/ZelSupport.h"
@@ -441,5 +443,26 @@ TEST_F(OffScreenSupport, OccludersLeaveTheFarthestDepthOfEachCell)
         EXPECT_NEAR(map[size * size - 1], 0.75, 1e-6);
         for (int i = 1; i < size * size - 1; ++i) ASSERT_NEAR(map[i], 0.5, 1e-6) << level << " " << i;
     }
+}
+
+TEST_F(OffScreenSupport, OnePassFindsWhatOccludersHide)
+{
+    m_support->SetSize(200, 150);
+    m_support->SetOcclusionMode(1);
+    auto* const viewpoint = new Zel3DViewpoint({0, 0, 50}, {0, 0, -1}, {0, 1, 0}, 1, 1000, ZelPerspective, 50);
+    viewpoint->SetMainViewpoint(1);
+    Zel3DCuboidRep wall({-40, -40, 0}, {40, 0, 0}, {0, 80, 0}, {0, 0, 1}, ZelColorWhite); // on the left
+    viewpoint->AddRep(&wall);
+    m_support->AddViewpoint(viewpoint, 1);
+    const auto pass = ZelRef<ZelPassOcclusion>::Take(new ZelPassOcclusion(m_support.Get(), "Occlusion"));
+    const auto frame = ZelRef<ZelFrameData>::Take(new ZelFrameData);
+    frame->SetMainViewpointList(m_support->GetViewpoints());
+    pass->Run(frame.Get());
+    const int size = ZelSupport::GetOcclusionMapSize(0), middle = size * size / 2;
+    EXPECT_LT(m_support->GetOcclusionMap(0)[middle + size / 4], 1);
+    EXPECT_EQ(m_support->GetOcclusionMap(0)[middle + 3 * size / 4], 1);
+    m_support->RemoveViewpoint(viewpoint);
+    viewpoint->RemoveRep(&wall);
+    viewpoint->Release();
 }
 }
