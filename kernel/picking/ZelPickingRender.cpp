@@ -512,10 +512,11 @@ int ZelPickingRender::SetPickPath(const ZelMathPointf& point, float dimension)
 
 void ZelPickingRender::AddWhole(const ZelMathPointf& center)
 {
-    m_path->SetIntersection(center);
-    m_path->SetDimension(0);
-    m_path->SetId(0);
-    AddPickPath();
+    m_path->SetDeep(HUGE_VALF); // wherever it lies
+    if (!IsIn2D())
+        AddMiddle(center);
+    else if (SetPickPath(center, 0))
+        AddPickPath();
 }
 
 // What stands in front gets the smaller number. Each kind has a band of 16, one for each order of drawings; what lies

@@ -1052,6 +1052,7 @@ TEST_F(PicksInSpace, TellWhatLiesInsideARectangleAndWhatCrossesIt)
         std::string names;
         for (int i = 0; i < found.GetPathCount(); ++i) {
             EXPECT_EQ(Path(i).Size(), 2);
+            EXPECT_LT(Path(i).GetDeep(), 1) << "how far away they are";
             names += char('a' + (std::ranges::find(reps, Path(i)[1]) - reps));
         }
         return names;
