@@ -268,6 +268,7 @@ private:
     template<class Refine> bool PickRefined(Refine refine);
     // Of a curved surface at a point of the triangle that is tested; false: it has none.
     bool FindNormal(const float* const (&corners)[3], const ZelMathPointf& point, ZelMathVectorf& normal) const;
+    bool HasCrossed(const ZelMathPointf& point, const ZelMathVectorf& normal) const; // the surface there
 
     ZelRef<ZelPickPath> m_path; // follows the walk
     ZelPickPathList& m_list;
@@ -283,6 +284,7 @@ private:
     EdgesOfSolid m_edgesOfSolid; // of the rep that is tested, among cuts
     bool m_stopAfterFirst = false, m_zoneForFaces = false, m_givesNormals = false;
     const float* m_cornerNormals[3] = {}; // of the triangle that is tested
+    int m_firstCrossing = 0;              // of the surface that is tested, in the list
     struct {
         bool isHit, isDone;
     } m_refined = {}; // of the primitive that is refined

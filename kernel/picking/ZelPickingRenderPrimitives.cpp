@@ -68,11 +68,11 @@ bool MeetsTriangle(const ZelMathPointf& from, const ZelMathVectorf& along, const
     return u >= -slack && v >= -slack && u + v <= 1 + slack;
 }
 
-// Whether a surface turns within a triangle with these normals.
-bool IsCurved(const std::array<const float*, 3>& normals)
+// Else the whole surface has one, or none.
+bool HasNormalsAtCorners(const std::array<const float*, 3>& normals)
 {
     const auto& [a, b, c] = normals;
-    return a && b && c && !(std::equal(a, a + 3, b) && std::equal(a, a + 3, c));
+    return a && b && c && a != b;
 }
 
 } // namespace
@@ -203,12 +203,15 @@ int ZelPickingRender::PickTriangle3D(const float* a, const float* b, const float
     for (const auto& [from, to] : edges) // what is narrower than the zone may lie between all five rays
         if (!meets && m_zoneForFaces) meets = FindLine(from, to, hit) && isShown(hit.point);
     if (!meets || !GetDepth(hit.point, hit.depth)) return 0;
+    ZelMathVectorf own;
+    const bool isCrossing = FindNormal({a, b, c}, hit.point, own); // each one counts, where the ray goes through
+    if (isCrossing && meetsMiddle && HasCrossed(hit.point, own)) return 0;
     const bool isUnseen = m_hidesBacks && IsBack(a, b, c), isFirst = m_path->GetDeep() >= 1;
     if (isUnseen && (m_mayHoldEye || (!isFirst && !m_path->IsUnseen()))) return 0;
     if (!isUnseen && m_path->IsUnseen()) m_path->SetDeep(1); // what is seen of an element counts
     m_path->SetUnseen(isUnseen);
 
-    if (ZelMathVectorf own; FindNormal({a, b, c}, hit.point, own)) { // each crossing counts, where the ray goes through
+    if (isCrossing) {
         if (SetPickPath(hit.point, ZelMathDirectionf(own), hit.depth, faceDimension, id)) AddPickPath();
         return 0;
     }
@@ -228,6 +231,20 @@ int ZelPickingRender::PickTriangle3D(const float* a, const float* b, const float
     m_path->SetPlaceDeep(hit.depth);
     if (meetsMiddle) NoteCovering();
     return 1;
+}
+
+// Where triangles of a surface meet, the ray goes through all of them.
+bool ZelPickingRender::HasCrossed(const ZelMathPointf& point, const ZelMathVectorf& normal) const
+{
+    constexpr float rounding = 3e-7f, slant = 1e-3f;
+    const float nearby = rounding * ((point - ZelMathPointf()).Norm() + m_ray.direction.Norm());
+    for (int i = m_firstCrossing; i < m_list.GetPathCount(); ++i) {
+        const ZelPickPath& path = *m_list.GetPickPathList()[i];
+        if (path.GetIntersection().DistanceTo(point) <= nearby &&
+            (ZelMathVectorf(path.GetNormal()) - normal).Norm() <= slant)
+            return true;
+    }
+    return false;
 }
 
 bool ZelPickingRender::FindNormal(const float* const (&corners)[3], const ZelMathPointf& point,
@@ -473,6 +490,7 @@ void ZelPickingRender::DrawZelViz3DFace(ZelViz3DFace* face)
     const bool hasNormals = m_vertexBuffer->GetNumberOfNormals() >= m_vertexBuffer->GetNumberOfVertices();
     const float* const outwards = hasNormals ? m_vertexBuffer->GetNormals() : nullptr;
     const float* const normals = m_givesNormals && !own ? outwards : nullptr;
+    m_firstCrossing = m_list.GetPathCount();
     const auto test = [&](const void* indices, size_t a, size_t b, size_t c) { // true: the face is done
         const size_t at[] = {parts.Offset(indices, a), parts.Offset(indices, b), parts.Offset(indices, c)};
         if (std::max({at[0], at[1], at[2]}) + 2 >= floats) return false; // damaged files
@@ -545,9 +563,10 @@ void ZelPickingRender::DrawSurface(Zel3DBoundingGP& surface)
     const zel::Mesh mesh(surface);
     bool isHit = false;
     const float* const points = mesh.GetVertices();
+    m_firstCrossing = m_list.GetPathCount();
     mesh.ForEachTriangle([&](unsigned int a, unsigned int b, unsigned int c) {
         const std::array normals{mesh.GetNormal(a), mesh.GetNormal(b), mesh.GetNormal(c)};
-        if (m_givesNormals && IsCurved(normals)) std::ranges::copy(normals, m_cornerNormals);
+        if (m_givesNormals && HasNormalsAtCorners(normals)) std::ranges::copy(normals, m_cornerNormals);
         if (PickTriangle3D(points + a, points + b, points + c, nullptr, 0)) isHit = true;
         m_cornerNormals[0] = nullptr;
     });

@@ -16,6 +16,7 @@ template<class Refine> bool ZelPickingRender::PickRefined(Refine refine)
             ZelRefinementEngine::ZelBuiltInEngine, ZelRefinementEngine::ZelPrivateEngine));
     if (!m_engine || !PrepareRefinement(*m_engine, m_3DViewpoint, m_3DViewport)) return false;
     m_refined = {};
+    m_firstCrossing = m_list.GetPathCount();
     m_engine->ActivateFrustumCulling(!AsksForElementsBeside());
     m_engine->SetTextureDimension(0);
     m_engine->SetMeshCallback(UVFacePickingCB, this);

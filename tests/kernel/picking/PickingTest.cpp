@@ -1024,8 +1024,23 @@ TEST_F(PicksInSpace, GiveTheNormalOfCylinders)
         EXPECT_NEAR(normal.x, 0, 1e-3f);
         EXPECT_NEAR(std::abs(normal.y), std::abs(y) / 10, 0.05f);
     }
-    viewpoint->RemoveRep(rep);
-    rep->Destroy();
+    viewpoint->Set({-90, 0, 0}, {1, 0, 0}, {0, 1, 0});
+    for (const float y : {1.3f, 0.f}) { // also where triangles meet
+        const ZelMathPoint2Df pixel = ToPixel({-20, y, y / 2});
+        Pick(pixel.x, pixel.y, 2, ZelPickSimpleWithNormal);
+        ASSERT_EQ(found.GetPathCount(), 2) << y; // through both ends
+        EXPECT_NEAR(Path(0).GetGlobalIntersection().y, y, 1e-3f);
+        for (const int i : {0, 1}) EXPECT_NEAR(Path(i).GetGlobalNormal().x, i ? 1 : -1, 1e-5f);
+    }
+    auto* const line = new Zel3DLineRep({-30, -5, 0}, {-30, 5, 0});
+    line->SetGraphicAttributes(Kind(ZelKindEdge));
+    viewpoint->AddRep(line);
+    Pick(100, 50, 2, ZelPickSimpleWithNormal);
+    EXPECT_EQ(Path(0).GetTopRep(), line) << "before the cylinder";
+    for (Zel3DRep* const shown : {static_cast<Zel3DRep*>(rep), static_cast<Zel3DRep*>(line)}) {
+        viewpoint->RemoveRep(shown);
+        shown->Destroy();
+    }
 }
 
 // How reps lie to a rectangle counts by their geometry, not by the spheres around them.
