@@ -39,6 +39,7 @@ void ZelOpenGLDrawRender::DrawZelVizUV3DEdge(ZelVizUV3DEdge* edge, Zel3DViewpoin
     if (!edge || !m_vertexBuffer) return;
     const auto refine = [&](ZelRefinementEngine& engine) { return engine.Refine(*edge, *m_vertexBuffer); };
     m_drawing.SetOutward(edge->GetOutward());
+    m_drawing.SetEdges(true);
     const bool isRefined = DrawRefined(viewpoint, viewport, refine);
     m_drawing.SetOutward({});
     if (!isRefined) DrawZelViz3DEdge(edge);
@@ -48,6 +49,7 @@ void ZelOpenGLDrawRender::DrawZelVizUV3DLine(ZelVizUV3DLine* line, Zel3DViewpoin
 {
     if (!line) return;
     const auto refine = [&](ZelRefinementEngine& engine) { return engine.Refine(*line); };
+    m_drawing.SetEdges(false);
     if (!DrawRefined(viewpoint, viewport, refine)) DrawZelViz3DLine(line);
 }
 

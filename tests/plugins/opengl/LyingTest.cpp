@@ -8,11 +8,20 @@
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/reps/ZelVizMonoWireRep.h"
+#include "kernel/reps/ZelVizUV3DRep.h"
+#include "kernel/uv/ZelUVCircle.h"
+#include "kernel/uv/ZelVizUV3DLine.h"
+#include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
 #include "tests/plugins/opengl/FramesOfAScene.h"
+#include "tests/support/CurvedSolids.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <numbers>
+#include <utility>
+#include <vector>
 
 namespace {
 struct Look {
@@ -146,6 +155,52 @@ TEST_F(Lying, IsSeenJustBelowAFacetOfARoundPart)
                 EXPECT_EQ(CountRed({MakePlate(0.6f * pixel), MakeMark(look, -0.6f * pixel)}), 0)
                     << look.name << type << slant;
             }
+}
+
+// Refined edges look like those of a fine solid, whatever was drawn before.
+TEST_F(Lying, IsSeenOnARefinedEdge)
+{
+    See(ZelParallel, {0, 0.3f, -1});
+    const auto countEdges = [&](int segments) {
+        ZelVizUV3DRep* const pipe = MakeCoarsePipe(2, 2, segments);
+        pipe->FindPrimitiveSet(ZelGeomBorderEdges)->GetGraphicAttributeSet()->SetColorRGBA(255, 0, 0, 255);
+        return CountRed({pipe});
+    };
+    const int whole = countEdges(64);
+    for (Zel3DRep* const before : {MakeSquares(0, 1), MakeMark(looks[0], 0)}) {
+        CountRed({before});
+        EXPECT_NEAR(countEdges(8), whole, 0.02 * whole);
+    }
+}
+
+// Whichever of them is refined
+TEST_F(Lying, IsSeenBeforeTheEdgeOfARoundPart)
+{
+    constexpr float radius = 2, height = 1, quality = 0.2f;
+    const auto makeRim = [&](int segments) {
+        std::vector<float> points;
+        for (int i = 0; i <= segments; ++i) {
+            const float angle = 2 * std::numbers::pi_v<float> * float(i) / float(segments);
+            points.insert(points.end(), {radius * std::cos(angle), radius * std::sin(angle), height});
+        }
+        auto* const line = new ZelVizUV3DCanonicalLine(points.data(), unsigned(segments + 1), ZelLineOpen, 1, 0);
+        line->SetGeometry(ZelRef<ZelUVCircle>::Take(new ZelUVCircle({0, 0, height}, {0, 0, 1}, radius)).Get());
+        ZelGraphicAttributeSet red;
+        red.SetGeometryKind(ZelKindEdge);
+        red.SetColorRGBA(255, 0, 0, 255);
+        auto* const rep = new ZelVizMonoWireRep;
+        rep->SetWireEdge(line, red);
+        rep->SetMesh0Quality(quality);
+        rep->SetBoundingElement(Zel3DBoundingSphere({0, 0, height}, radius, 0));
+        return rep;
+    };
+    See(ZelParallel, {0.5f, 1, -0.3f});
+    for (const auto& [ofPipe, ofRim] : {std::pair(8, 256), std::pair(256, 8)}) {
+        const int whole = CountRed({makeRim(ofRim)});
+        ZelVizUV3DRep* const pipe = MakeCoarsePipe(radius, 2 * height, ofPipe);
+        pipe->FindPrimitiveSet(ZelGeomFaces)->GetGraphicAttributeSet()->SetGeometryKind(ZelKindVolume);
+        EXPECT_NEAR(CountRed({pipe, makeRim(ofRim)}), whole, 0.01 * whole) << ofPipe;
+    }
 }
 
 // Faces are moved back so that their own edges are seen, and by more the more they slant.
