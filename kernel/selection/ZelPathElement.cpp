@@ -140,6 +140,7 @@ void ZelPathElement::RemoveElement(const ZelBaseUnknown* object)
         m_levels.erase(m_levels.begin() + at);
         m_length = GetCount();
         if (m_level >= at) --m_level;
+        if (m_levels.empty()) m_level = -1; // also after a walk
         const bool stands = m_level >= 0 && m_level < GetCount();
         m_brother = stands ? m_levels[m_level]->brothers.Count() - 1 : -1;
         return;
@@ -195,7 +196,7 @@ ZelBaseUnknown* ZelPathElement::NextLeftElement()
         --m_brother;
     else if (--m_level >= 0 && m_level < GetCount())
         m_brother = m_levels[m_level]->brothers.Count() - 1;
-    return m_brother < 0 ? GetMain(m_level) : CurrentElement();
+    return GetObject({m_level, m_brother});
 }
 
 ZelBaseUnknown* ZelPathElement::CurrentElement() const

@@ -121,6 +121,11 @@ TEST_F(PathElement, TheCursorStaysOnWhatIsThereWhenLevelsGo)
     EXPECT_EQ(GetPlace(path), "0,-1");
     path.AddBrotherElement(&x); // nobody's brother
     EXPECT_EQ(path.CurrentElement(), nullptr);
+
+    path.AddChildElement(&a);
+    path.NextChildElement(); // behind the last one
+    path.RemoveElement(&a);
+    EXPECT_EQ(GetPlace(path), "-1,-1");
 }
 
 TEST_F(PathElement, ManyBrothersAreKnownWhenSomeHaveGone)
@@ -153,6 +158,11 @@ TEST_F(PathElement, TheLeafCanBeLeftOut)
     path.Next();
     path.InitToLeafElement();
     EXPECT_EQ(path.NextFatherElement(), &c);
+
+    path.AddBrotherElement(&x, &c);
+    path.AddBrotherElement(&y, &x);
+    path.Last();
+    EXPECT_EQ(path.NextLeftElement(), &x) << "from there one comes back";
 }
 
 TEST(PathElementLife, PathsKeepTheirObjectsAlive)
