@@ -262,7 +262,7 @@ int Zel3DManipulator::MouseManipulate(ZelDeviceEvent* event, ManipulationStyle s
     }
     m_previousPosition = m_position;
     TraceMove(step.move, m_position);
-    if (m_feedback) ShowFeedback();
+    ShowFeedback();
     m_notification->SetTransformation(step.move);
     m_notification->SetRotation(step.axis, step.angle);
     return ZelManipulator::Manipulate(m_notification.Get(), this);

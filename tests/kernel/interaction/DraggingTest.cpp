@@ -302,6 +302,8 @@ TEST_F(Dragging, FollowsChangesInItsMidst)
 
     manipulator->Feedback(0);
     EXPECT_EQ(viewpoint.GetFurtiveRepList()->Count(), before);
+    Tell(*manipulator, &ZelManipulator::Manipulate, {102, 75});
+    EXPECT_EQ(viewpoint.GetFurtiveRepList()->Count(), before + 1) << "each step shows it";
     manipulator->Feedback(1);
     EXPECT_EQ(viewpoint.GetFurtiveRepList()->Count(), before + 1);
     manipulator->Destroy();
