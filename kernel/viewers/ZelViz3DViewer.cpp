@@ -197,6 +197,7 @@ void ZelViz3DViewer::ViewpointChanged(const char*, void* data, ZelNotification*,
     if (kind == Stopped) return StopMotion(*viewpoint); // whoever is the main one by now
     if (viewpoint != GetMainViewpoint() && _window->GetViewpoints().Locate(viewpoint) < 0) return; // it has left
 
+    const auto alive = ZelRef<ZelVizViewer>::Share(this); // who hears of a new view may end it
     const bool isMain3D = viewpoint == GetMain3DViewpoint(), isMain2D = viewpoint == &GetMainDrawing();
     if (kind == Started) { // other drawings may stand beside the scene, which stays as it is
         if (viewpoint->Is3D() || viewpoint == GetMain2DViewpoint()) StartMotion(*viewpoint, viewpoint->Is3D());

@@ -324,7 +324,7 @@ class ZelVizViewer : public ZelCommand {
 
     // --- Viewpoint history and zoom, of the main viewpoint (ZelVizViewerHistory.cpp). Each has a history of its own,
     //     also in several viewers, which begins with the first picture that shows it ---
-    virtual void SaveViewpoint(); // 3D and 2D viewers save each new view themselves
+    virtual void SaveViewpoint(); // 3D and 2D viewers call it for each new view
     virtual int IsPreviousViewpoint() const;
     virtual void DisplayPreviousViewpoint();
     virtual int IsNextViewpoint() const;

@@ -64,7 +64,8 @@ void ZelVizViewer::SaveViewpoint() { SaveInHistory(GetBrowsedViewpoint()); }
 
 void ZelVizViewer::SaveNewView(ZelViewpoint& viewpoint)
 {
-    if (!viewpoint.IsAnimated() && !viewpoint.IsOnItsWay() && IsNewInHistory(viewpoint)) SaveInHistory(viewpoint);
+    if (viewpoint.IsAnimated() || viewpoint.IsOnItsWay() || !IsNewInHistory(viewpoint)) return;
+    &viewpoint == &GetBrowsedViewpoint() ? SaveViewpoint() : SaveInHistory(viewpoint);
 }
 
 void ZelVizViewer::SaveInHistory(ZelViewpoint& viewpoint)

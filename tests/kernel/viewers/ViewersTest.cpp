@@ -445,6 +445,33 @@ TEST_F(Viewers, EndTheLightsThatTheyNoLongerShow)
     EXPECT_EQ(lives[1].GiveRep(), nullptr);
 }
 
+// Applications follow it with their buttons for the way back.
+TEST_F(Viewers, SaveEachNewViewWhereApplicationsHearOfIt)
+{
+    struct Follower : ZelViz3DViewer {
+        using ZelViz3DViewer::ZelViz3DViewer;
+        void SaveViewpoint() override
+        {
+            ++views;
+            ZelViz3DViewer::SaveViewpoint();
+            if (closed) *closed = {};
+        }
+        int views = 0;
+        ZelRef<Follower>* closed = nullptr;
+    };
+    auto viewer = ZelRef<Follower>::Take(new Follower("Viewer", 120, 90, 0));
+    viewer->Create(desktop.area);
+    desktop.Settle();
+    const int before = viewer->views;
+    for (const float angle : {20, 20, 30}) viewer->GetMain3DViewpoint()->SetAngle(angle);
+    EXPECT_EQ(viewer->views, before + 2);
+
+    const auto viewpoint = ZelRef<Zel3DViewpoint>::Share(viewer->GetMain3DViewpoint());
+    viewer->closed = &viewer; // it may ask the user, who closes the window
+    viewpoint->SetAngle(40);
+    EXPECT_FALSE(viewer);
+}
+
 TEST_F(Viewers, DrawFasterWhileTheirViewMoves)
 {
     const Viewer viewer = Open();
