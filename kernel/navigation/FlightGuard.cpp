@@ -134,7 +134,7 @@ void FlightGuard::SlideAlongWalls(Step& step, Zel3DFlyRep* display) const
     if (display) { // green while nothing is near, red before a wall
         constexpr int colors[][3] = {{255, 0, 0},   {200, 50, 0}, {150, 100, 0},
                                      {100, 150, 0}, {50, 200, 0}, {0, 255, 0}};
-        const int color = wall ? std::clamp(int(distance / (10 * length)), 0, 5) : 5;
+        const int color = wall ? std::clamp(int(distance / (10 * length)) - 1, 0, 5) : 5;
         display->SetArrowColor(colors[color][0], colors[color][1], colors[color][2]);
     }
     if (!wall || distance > closest) return;

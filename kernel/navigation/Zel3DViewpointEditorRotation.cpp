@@ -198,11 +198,10 @@ void Zel3DViewpointEditor::StopRotate(ZelMouseEvent& event)
 
 void Zel3DViewpointEditor::ShowBall(bool atPress)
 {
-    if (!m_rotation.hasAxis) {
+    if (!atPress || !m_rotation.hasAxis) {
         if (Zel3DRep* ball = UpdateBall()) ShowFocusPoint(ball, atPress);
         return;
     }
-    if (!atPress) return;
     constexpr double length = 10000;
     const ZelMathPointf ends[] = {ZelMathPointf(m_rotation.axis.EvalPoint(length)),
                                   ZelMathPointf(m_rotation.axis.EvalPoint(-length))};

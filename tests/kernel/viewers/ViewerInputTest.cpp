@@ -779,6 +779,7 @@ TEST_F(Navigation, RollsTheSceneWithThePointer)
 
 TEST_F(Navigation, RollsUntilThePointerComesIntoTheBall)
 {
+    static_cast<Zel3DViewpointEditor*>(viewer->Get3DViewpointEditor())->SetRotateAxis({}); // for other drags
     user.MoveTo(5, 75);
     user.Press(2);
     user.Press(1);
@@ -794,6 +795,7 @@ TEST_F(Navigation, RollsUntilThePointerComesIntoTheBall)
         EXPECT_EQ(turned > 1e-3f, isInside) << x;
         EXPECT_LT(turned, 0.3f) << x;
         EXPECT_GT(before.up.AngleTo(Camera().GetUpDirection()), 1e-3f) << x;
+        EXPECT_EQ(Camera().GetFurtiveRepList()->Count(), 0) << "the ball is shown, and no axis";
     }
     user.Release(1);
     user.Release(2);
