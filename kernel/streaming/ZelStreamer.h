@@ -201,7 +201,7 @@ public:
 
     // For writers of other libraries: what a rep and those below it show. 0 lines, 1 surfaces, 2 both; -1 for a rep
     // that wasn't there when the scene was gone through.
-    void PreProcessWQS(ZelRep* rep);
+    int PreProcessWQS(ZelRep* rep); // always 0
     int GetWQSClass(const ZelRep* rep) const;
 
     // Attribute sets: 8 bytes, or the index of an equal one written before

@@ -72,10 +72,11 @@ int Classify(ZelRep& rep, std::unordered_map<const ZelRep*, int>& classes)
 }
 }
 
-void ZelStreamer::PreProcessWQS(ZelRep* rep)
+int ZelStreamer::PreProcessWQS(ZelRep* rep)
 {
     const SemanticLevelScope level(SemanticLevelScope::OutsideOnly);
     if (rep) Classify(*rep, m_classes);
+    return 0;
 }
 
 int ZelStreamer::GetWQSClass(const ZelRep* rep) const
