@@ -20,6 +20,7 @@ protected:
 
 class ZelVisPolygonalScissorFilter : public ZelVisScissorFilter {
 public:
+    ZelVisPolygonalScissorFilter() = default; // shows all until it has an outline
     ZelVisPolygonalScissorFilter(const int count, const float* points, const ZelMathPointf& origin,
                                  const ZelMathDirectionf& first, const ZelMathDirectionf& second,
                                  const ZelGraphicAttributeSet& attributes);
@@ -42,6 +43,7 @@ public:
 
 class ZelVisCircularScissorFilter : public ZelVisScissorFilter {
 public:
+    ZelVisCircularScissorFilter() = default;
     ZelVisCircularScissorFilter(const float* centre, const float radius, const ZelMathPointf& origin,
                                 const ZelMathDirectionf& first, const ZelMathDirectionf& second,
                                 const ZelGraphicAttributeSet& attributes);

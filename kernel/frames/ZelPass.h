@@ -21,7 +21,7 @@ class ZelPass : public ZelVizBaseIUnknown {
     virtual void PreRun(); // until PostRun the support ignores requests for a new tree
     virtual void Run(ZelFrameData* frame);
     virtual void PostRun();
-    void RunAsItem(ZelFrameData* frame); // the three for each of its sub-passes, on this thread
+    virtual void RunAsItem(ZelFrameData* frame); // the three for each of its sub-passes, on this thread
 
     // --- The tree ---
     const char* GetName() const { return m_name; } // null: none

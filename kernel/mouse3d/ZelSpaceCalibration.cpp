@@ -147,12 +147,12 @@ void ZelSpaceCalibration::SetDriverButtonRestoreDefault(int button)
     if (m_listener) m_listener->SetDriverButtonRestoreDefault(button);
 }
 
-void ZelSpaceCalibration::SetDriverButtonText(int button, const ZelUnicodeString& text)
+void ZelSpaceCalibration::SetDriverButtonText(int button, ZelUnicodeString text)
 {
     if (m_listener) m_listener->SetDriverButtonText(button, text);
 }
 
-void ZelSpaceCalibration::SetDriverInfoLineText(const ZelUnicodeString& text)
+void ZelSpaceCalibration::SetDriverInfoLineText(ZelUnicodeString text)
 {
     if (m_listener) m_listener->SetDriverInfoLineText(text);
 }

@@ -76,8 +76,8 @@ class ZelSpaceCalibration : public ZelEventSubscriber {
     int GetDriverButtonAssignment(int button) const; // 0: it has none
     void SetDriverButtonAssignment(int button, int function);
     void SetDriverButtonRestoreDefault(int button);
-    void SetDriverButtonText(int button, const ZelUnicodeString& text);
-    void SetDriverInfoLineText(const ZelUnicodeString& text);
+    void SetDriverButtonText(int button, ZelUnicodeString text);
+    void SetDriverInfoLineText(ZelUnicodeString text);
 
 private:
     ZelSpaceCalibration() = default;

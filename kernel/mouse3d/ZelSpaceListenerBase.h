@@ -5,6 +5,7 @@
 #include "platform/framework/ZelRef.h"
 
 #include <array>
+#include <utility>
 #include <vector>
 
 class ZelGraphicWindow;
@@ -41,12 +42,21 @@ class ZelSpaceListenerBase : public ZelEventSubscriber {
     virtual int GetDriverButtonAssignment(int /*button*/) { return 0; }
     virtual void SetDriverButtonAssignment(int /*button*/, int /*function*/) {}
     virtual void SetDriverButtonRestoreDefault(int /*button*/) {}
-    virtual void SetDriverButtonText(int /*button*/, const ZelUnicodeString& /*text*/) {}
-    virtual void SetDriverInfoLineText(const ZelUnicodeString& /*text*/) {}
     virtual void SetDriverTranslation(unsigned char /*on*/) {}
     virtual void SetDriverRotation(unsigned char /*on*/) {}
     virtual void SetDriverDominant(unsigned char /*on*/) {}
     virtual void SetDriverSensitivity(float /*sensitivity*/) {}
+    // Texts come in two forms, of which a listener overrides one. GCC would warn that it hides the other.
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Woverloaded-virtual"
+    virtual void SetDriverButtonText(int /*button*/, const ZelUnicodeString& /*text*/) {}
+    virtual void SetDriverButtonText(int button, ZelUnicodeString& text)
+    {
+        SetDriverButtonText(button, std::as_const(text));
+    }
+    virtual void SetDriverInfoLineText(const ZelUnicodeString& /*text*/) {}
+    virtual void SetDriverInfoLineText(ZelUnicodeString& text) { SetDriverInfoLineText(std::as_const(text)); }
+#pragma GCC diagnostic pop
 
 protected:
     ZelSpaceListenerBase(); // one that is made before the first GetInstance is the listener of the process

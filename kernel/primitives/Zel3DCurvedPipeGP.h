@@ -18,6 +18,13 @@ class Zel3DCurvedPipeGP : public zel::TubeGP {
     // Not copies: the centre line, then ring after ring.
     void Get(const float** centerLine, int* ringCount, const float** rings, int* ringSize, const float** startNormal,
              const float** endNormal, float* inverseRadius) const;
+    // The same for pointers that aren't const; nobody may write there.
+    void Get(float** centerLine, int* ringCount, float** rings, int* ringSize, float** startNormal, float** endNormal,
+             float* inverseRadius) const
+    {
+        Get(const_cast<const float**>(centerLine), ringCount, const_cast<const float**>(rings), ringSize,
+            const_cast<const float**>(startNormal), const_cast<const float**>(endNormal), inverseRadius);
+    }
     void ComputeTextureCoordinates(const ZelMappingOperator& mapping) override;
     void ComputeBox() override;
 

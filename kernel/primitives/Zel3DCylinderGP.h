@@ -24,6 +24,11 @@ class Zel3DCylinderGP : public zel::TubeGP {
     bool TurnsAboutAxis() const; // seen from the top, the ring runs counter-clockwise
     // Not copies, but for the axes: the base ring and a normal for each of its points.
     void Get(const float** points, int* count, const float** normals, float* axis, float* unitAxis) const;
+    // The same for pointers that aren't const. Nobody may write there: cylinders share the normals.
+    void Get(float** points, int* count, float** normals, float* axis, float* unitAxis) const
+    {
+        Get(const_cast<const float**>(points), count, const_cast<const float**>(normals), axis, unitAxis);
+    }
     // Unit vectors: the axis, and two across it that make a right-handed frame with it.
     void Get(float* axis, float* firstBase, float* secondBase, float* height, float* center) const;
 

@@ -61,6 +61,7 @@ class ZelCullingRender : public ZelRepRender {
     void InheritElementType(int type, int mode) override; // forces a list below a rep; mode 2: by drawing order
     using ZelRepRender::SetCurrentAttribute;
     void SetCurrentAttribute(const ZelGraphicAttributeSet& set) override;
+    using ZelRepRender::SetCurrentMaterial;
     void SetCurrentMaterial(ZelGraphicMaterial* material) override;
     // Whether a path only leads through scissors: then their outlines aren't part of it.
     class OutlineScope {

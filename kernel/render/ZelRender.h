@@ -160,6 +160,7 @@ class ZelRender : protected zel::RenderState {
     virtual void SetCurrentAttribute(const ZelGraphicAttributeSet& set);
     void SetCurrentAttribute(int word, int rgba);
     virtual void SetCurrentMaterial(ZelGraphicMaterial* material); // null: the default material
+    void SetCurrentMaterial(ZelGraphicMaterial& material) { SetCurrentMaterial(&material); }
     virtual void SetMaterialProperties(ZelGraphicMaterial& material);
     virtual void SetTexture(int on, ZelGraphicMaterial& material);
     virtual void SetForeground(const int& colorIndex);

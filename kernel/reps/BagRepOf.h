@@ -37,7 +37,7 @@ public:
 
     // --- Bounds ---
     void ComputeBoundingElement(int shownOnly) override;
-    void UpdateBoundingElement(const Bounds& bounds); // only grows, up to the roots
+    virtual void UpdateBoundingElement(const Bounds& bounds); // only grows, up to the roots
     Bounds& GetShowBoundingElement() override;
     Bounds& GetNoshowBoundingElement(int& hidden) override;
     virtual void PlaceBounds(Bounds& bounds) const; // from below the matrix to the bag's own frame

@@ -36,7 +36,7 @@ class Zel3DGeomRep : public Zel3DRep {
     virtual int GeomNumberOfFaces() const { return 0; }
     virtual Zel3DFaceGP* GeomFace(const int) const { return nullptr; }
     virtual ZelGraphicAttributeSet* GeomFaceAttribut(const int) const { return nullptr; } // to read; set them below
-    HRESULT GetGeomFaceAttribut(const int index, ZelGraphicAttributeSet& set) const;
+    virtual HRESULT GetGeomFaceAttribut(const int index, ZelGraphicAttributeSet& set) const;
     virtual HRESULT SetGeomFaceAttribut(const int, const ZelGraphicAttributeSet&) { return E_FAIL; }
     virtual HRESULT AddGeomFace(Zel3DFaceGP*, ZelGraphicAttributeSet*) { return E_FAIL; }
     virtual ZelVizVertexBuffer* GetVertexBuffer() const { return nullptr; } // shared by all faces
@@ -45,7 +45,7 @@ class Zel3DGeomRep : public Zel3DRep {
     virtual int GeomNumberOfEdges() const { return 0; }
     virtual Zel3DEdgeGP* GeomEdge(const int) const { return nullptr; }
     virtual const ZelGraphicAttributeSet* GeomEdgeAttributes() const { return nullptr; }
-    HRESULT GetGeomEdgesAttribut(ZelGraphicAttributeSet& set) const;
+    virtual HRESULT GetGeomEdgesAttribut(ZelGraphicAttributeSet& set) const;
     virtual HRESULT SetGeomEdgesAttribut(const ZelGraphicAttributeSet&) { return E_FAIL; }
     virtual HRESULT AddGeomEdge(Zel3DEdgeGP*) { return E_FAIL; }
 
@@ -53,8 +53,8 @@ class Zel3DGeomRep : public Zel3DRep {
     virtual int GeomNumberOfIsos() const { return 0; }
     virtual Zel3DLineGP** GeomIso(const int, int* lineCount) const;
     virtual ZelGraphicAttributeSet* GeomIsoAttribut(const int) const { return nullptr; }
-    HRESULT GetGeomIsoAttribut(const int index, ZelGraphicAttributeSet& set) const;
-    HRESULT SetGeomIsoAttribut(const int index, const ZelGraphicAttributeSet& set);
+    virtual HRESULT GetGeomIsoAttribut(const int index, ZelGraphicAttributeSet& set) const;
+    virtual HRESULT SetGeomIsoAttribut(const int index, const ZelGraphicAttributeSet& set);
     virtual HRESULT AddGeomIso(Zel3DLineGP**, ZelGraphicAttributeSet*, int) { return E_FAIL; }
 
     // --- Elements by type. The forms without an index are for types whose elements share one attribute set ---
@@ -73,8 +73,8 @@ class Zel3DGeomRep : public Zel3DRep {
     virtual Zel3DFaceGP* LODFace(const int) const { return nullptr; }
     virtual ZelGraphicAttributeSet* LODFaceAttribut(const int) const { return nullptr; }
     virtual float LODSag(const int) const { return 0; }
-    HRESULT GetLODFaceAttribut(const int index, ZelGraphicAttributeSet& set) const;
-    HRESULT SetLODFaceAttribut(const int index, const ZelGraphicAttributeSet& set);
+    virtual HRESULT GetLODFaceAttribut(const int index, ZelGraphicAttributeSet& set) const;
+    virtual HRESULT SetLODFaceAttribut(const int index, const ZelGraphicAttributeSet& set);
 
 protected:
     // The model's object that a face shows, for the computation of its texture coordinates.

@@ -30,9 +30,12 @@ class ZelUVGeometry {
     uint32_t Release();
 
     virtual int GetDimension() const = 0;
-    HRESULT ComputeNormal(const float* point, float* normal) const { return ComputeNormals(point, 1, normal); }
+    virtual HRESULT ComputeNormal(const float* point, float* normal) const { return ComputeNormals(point, 1, normal); }
     virtual HRESULT ComputeNormals(const float* points, unsigned int count, float* normals) const;
-    HRESULT ComputeTangent(const float* point, float* tangent) const { return ComputeTangents(point, 1, tangent); }
+    virtual HRESULT ComputeTangent(const float* point, float* tangent) const
+    {
+        return ComputeTangents(point, 1, tangent);
+    }
     virtual HRESULT ComputeTangents(const float* points, unsigned int count, float* tangents) const;
     // At the points that indices choose, which are vertex numbers or float offsets.
     virtual HRESULT ComputeTangents(unsigned int indexWidth, unsigned char indicesAreVertexNumbers, void* indices,

@@ -53,7 +53,7 @@ ZelViz2DViewer::~ZelViz2DViewer()
     ZelCommandDeletion(_default3DViewpointEditor);
 }
 
-void ZelViz2DViewer::Create(void* widget)
+void ZelViz2DViewer::Create(_WidgetRec* widget)
 {
     const auto alive = ZelRef<ZelVizViewer>::Share(this);
     ZelVizViewer::Create(widget);

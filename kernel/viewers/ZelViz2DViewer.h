@@ -18,7 +18,7 @@ class ZelViz2DViewer : public ZelVizViewer {
     ZEL_CLASS(ZelViz2DViewer, ZelVizViewer)
     ZelViz2DViewer(const ZelString& name, const int width, const int height, const unsigned long style);
     ~ZelViz2DViewer() override;
-    void Create(void* widget) override; // with default editors, when SetLocalTransformation asks for them
+    void Create(_WidgetRec* widget) override; // with default editors, when SetLocalTransformation asks for them
 
     void SetMainViewpoint(ZelViewpoint* viewpoint) override;
     void RestoreLastMainViewpoint() override;

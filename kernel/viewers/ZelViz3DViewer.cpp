@@ -66,7 +66,7 @@ ZelViz3DViewer::~ZelViz3DViewer()
     ZelCommandDeletion(_default2DViewpointEditor);
 }
 
-void ZelViz3DViewer::Create(void* widget)
+void ZelViz3DViewer::Create(_WidgetRec* widget)
 {
     const auto alive = ZelRef<ZelVizViewer>::Share(this);
     ZelVizViewer::Create(widget);

@@ -21,7 +21,7 @@ class ZelViz3DViewer : public ZelVizViewer {
     ZEL_CLASS(ZelViz3DViewer, ZelVizViewer)
     ZelViz3DViewer(const ZelString& name, const int width, const int height, const unsigned long style);
     ~ZelViz3DViewer() override;
-    void Create(void* widget) override; // with default editors, when SetLocalTransformation asks for them
+    void Create(_WidgetRec* widget) override; // with default editors, when SetLocalTransformation asks for them
 
     // --- Events ---
     ZEL_VIEWER_EVENT(ZelViz3DViewer, NAVIGATION_GROUND_CHANGE)

@@ -147,7 +147,7 @@ std::array<ZelDevice*, 3> ZelVizViewer::GetDevices() const
     return {_keyboardDevice.Get(), _mouseDevice.Get(), _spaceDevice.Get()};
 }
 
-void ZelVizViewer::Create(void* widget)
+void ZelVizViewer::Create(_WidgetRec* widget)
 {
     if (!_window) return;
     const auto alive = ZelRef<ZelVizViewer>::Share(this);

@@ -45,6 +45,7 @@ class ZelVizBasePathElementRep;
 class ZelVizDisplayContext;
 class ZelVizDuration;
 class ZelVizPickOptions;
+struct _WidgetRec;
 namespace zel {
 class ManipulatorElection;
 class ViewerAnimations;
@@ -102,7 +103,7 @@ class ZelVizViewer : public ZelCommand {
     ~ZelVizViewer() override;
     // In a drawing area's parent widget. The area stays there when the viewer ends: whoever keeps the parent asks the
     // window for it before (GetWidget), and destroys it.
-    virtual void Create(void* widget);
+    virtual void Create(_WidgetRec* widget);
 
     // --- Events. Who waits for pictures takes GRAPHICWINDOW_SWAP of the window ---
     ZEL_VIEWER_EVENT(ZelVizViewer, VIEWER_UPDATE)   // after each step of a frame, with a ZelViewerEvent

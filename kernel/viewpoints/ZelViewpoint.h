@@ -107,7 +107,7 @@ class ZelViewpoint : public ZelEventSubscriber {
 
     // --- Display lists: a culling walk fills one and adds it; drawing renders replay them; the support resets them
     //     after the frame ---
-    ZelDLPool* GetDisplayListPool();                                   // made on first use
+    virtual ZelDLPool* GetDisplayListPool();                           // made on first use
     void SetDisplayListPool(ZelDLPool* pool);                          // shared by all who have it
     ZelPooledDisplayList* GetPooledDisplayList(unsigned int slot = 0); // a free one, by the content of the walk
     ZelPooledDisplayList* GetPooledDisplayList3D(unsigned int slot) { return GetPooledDisplayList(slot); }

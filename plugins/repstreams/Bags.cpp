@@ -78,7 +78,7 @@ ZelVisFilter* MakeFilter(unsigned char tag)
     case ZelVisLayerFilterTag: return ZelVisLayerFilter::Create(none, ZelVisFilterReplace);
     case ZelVisClippingFilterTag: return ZelVisClippingFilter::Create(0, nullptr, nullptr, nullptr, nullptr);
     case ZelVisScissorFilterTag: // circles, too, are kept as their outlines
-        return ZelVisPolygonalScissorFilter::Create(0, nullptr, {}, {}, {}, {});
+        return new ZelVisPolygonalScissorFilter;
     default: return nullptr;
     }
 }

@@ -89,9 +89,11 @@ public:
     void SetDriverButtonAssignment(int button, int function) override { functions[button] = function; }
     void SetDriverButtonRestoreDefault(int button) override { functions[button] = button; }
     void SetDriverSensitivity(float sensitivity) override { wanted = sensitivity; }
-    void SetDriverButtonText(int, const ZelUnicodeString& text) override { titled += !text.IsEmpty(); }
+    void SetDriverButtonText(int, ZelUnicodeString& text) override { titled += !text.IsEmpty(); }
+    void SetDriverInfoLineText(const ZelUnicodeString& text) override { line = text; }
     void GetDriverFunction(int index) override { GetCalibration().AddFunction(index, 10 * index, "own"); }
     int functions[33] = {}, titled = 0;
+    ZelUnicodeString line;
     float wanted = 0;
 };
 
@@ -171,6 +173,7 @@ TEST(SpaceMouse, KnowsTheFunctionsOfItsDriver)
     calibration.SetSpaceDeviceID(29, 0);
     driver->InitBase();
     EXPECT_GT(driver->titled, 10);
+    EXPECT_TRUE(driver->line == "Default");
 }
 
 TEST(SpaceMouse, MovesAViewerUntilItsDaemonDies)
