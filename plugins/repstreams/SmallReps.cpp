@@ -61,12 +61,13 @@ void WritePlane(RepWriter& to, ZelRep& rep) { WriteOne(to, rep); }
 ZelRep* ReadPlane(RepReader& from) { return ReadOne<Zel3DPlanRep, Zel3DFixedPlanGP>(from); }
 
 namespace {
-ZelRep* FitArc(ZelRep* rep) // former versions gave arcs the bounds of a whole turn
+// Former versions gave arcs the bounds of a whole turn, and files don't keep that one has a fixed size on the screen.
+ZelRep* FitArc(ZelRep* rep)
 {
     auto& arc = static_cast<Zel3DPrimitiveRep&>(*rep);
     const Zel3DBoundingSphere& bounds = arc.GetBoundingElement();
     if (const auto* const curve = static_cast<const Zel3DArcEllipseGP*>(arc.GetPrimitive());
-        curve && !curve->IsFixed() && bounds.center == curve->GetCenter() && bounds.radius == curve->GetReach())
+        curve && bounds.center == curve->GetCenter() && bounds.radius + bounds.pixelSize == curve->GetReach())
         arc.SetBoundingElement(curve->GetSphere());
     return rep;
 }

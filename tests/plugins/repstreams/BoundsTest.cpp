@@ -63,17 +63,20 @@ void ExpectNear(const ZelMathPointf& point, const ZelMathPointf& expected)
         EXPECT_NEAR(point.Data()[i], expected.Data()[i], 1e-5f * (1 + std::abs(expected.Data()[i])));
 }
 
-// Former versions gave them those of a whole turn.
-TEST(Bounds, OfArcsInOldFilesFitTheArc)
+// Former versions gave them those of a whole turn, and files don't keep a fixed size on the screen.
+TEST(Bounds, OfArcsFromFilesFitTheArc)
 {
     const float centre[] = {0, 0};
     auto* const flat = new Zel2DArcCircleRep(centre, 1000, 0, 0.1f, 0, 0);
     flat->SetBoundingElement({-1000, 1000, -1000, 1000});
     auto* const deep = new Zel3DArcCircleRep({0, 0, 0}, {0, 0, 1}, 1000, {1, 0, 0}, 0, 0.1f, 0);
     deep->SetBoundingElement(Zel3DBoundingSphere({0, 0, 0}, 1000, 0));
+    auto* const fixed = new Zel3DArcCircleRep({0, 0, 0}, {0, 0, 1}, 1000, {1, 0, 0}, 0, 0.1f, 0);
+    fixed->FixArc(1);
     auto* const drawing = new Zel2DBagRep;
     drawing->AddChild(*flat);
-    Zel3DRep* const reps[] = {deep, new Zel2DTo3DRep(drawing, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed)};
+    Zel3DRep* const reps[] = {deep, fixed,
+                              new Zel2DTo3DRep(drawing, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed)};
     for (Zel3DRep* const rep : reps) {
         auto* const scene = new Zel3DBagRep;
         scene->AddChild(*rep);
@@ -84,7 +87,7 @@ TEST(Bounds, OfArcsInOldFilesFitTheArc)
         auto* const read = static_cast<Zel3DRep*>(ZelReadWqs(buffer, size));
         std::free(buffer);
         ASSERT_TRUE(read);
-        EXPECT_LT(read->GetBoundingElement().radius, 110) << (rep == deep);
+        EXPECT_NEAR(read->GetBoundingElement().radius, 80, 30) << (rep == deep);
         read->Destroy();
     }
 }
