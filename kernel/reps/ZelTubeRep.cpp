@@ -53,15 +53,16 @@ void ZelTubeRep::ComputeSag(float sag, float radius)
     m_sags.clear();
     m_outlineBuilder.reset();
     if (!(radius > 0)) return;
-    if (sag >= radius) sag = radius / 10;
+    // A facet as wide as half the circle makes a flat sheet, not a tube; rounding may put its sag just below the
+    // radius.
+    const float widest = radius * 0.9999f;
+    if (sag >= widest) sag = radius / 10;
     if (!(sag > 0)) sag = radius / 100;
 
     // The chord of a facet is that high above the circle when the facet spans twice the angle.
     constexpr int mostTubes = 4;
     const auto angle = float(std::acos(1 - sag / radius));
-    // A facet as wide as half the circle makes a flat sheet, not a tube; rounding may put its sag just below the
-    // radius.
-    while (sag < radius * 0.9999f && int(m_sags.size()) < mostTubes) {
+    while (sag < widest && int(m_sags.size()) < mostTubes) {
         m_sags.push_back(sag);
         sag = radius * float(1 - std::cos(double(angle) * (1 << m_sags.size())));
     }
