@@ -39,7 +39,8 @@ void Zel3DLineGP::SetPoints(LinePoints points)
 
 TessFlag Zel3DLineGP::GetTessStatus(float scale) const
 {
-    if (scale == 1 || m_points.GetCount() < 2) return m_status;
+    const bool computed = m_status == ZelTessPlain || m_status == ZelTessEndless;
+    if (scale == 1 || !computed || m_points.GetCount() < 2) return m_status;
     return StatusOf(GetPoints(), GetPoints() + 3, scale);
 }
 

@@ -246,11 +246,14 @@ TEST(Zel3DLineGP, KnowsWhenItIsEndless)
 {
     const float length = 2e6f;
     const float bent[] = {0, 0, 0, 1, 0, 0, length, 0, 0}, straight[] = {0, 0, 0, length, 0, 0};
-    const Zel3DLineGP line(straight, 2, 0, ZelLineOpen), corner(bent, 3, 0, ZelLineOpen);
+    const Zel3DLineGP corner(bent, 3, 0, ZelLineOpen);
+    Zel3DLineGP line(straight, 2, 0, ZelLineOpen);
     EXPECT_EQ(corner.GetTessStatus(1), ZelTessEndless);  // from end to end
     EXPECT_EQ(corner.GetTessStatus(0.5f), ZelTessPlain); // by its first segment
     for (const auto& [scale, status] : {std::pair(1.0f, ZelTessEndless), {2.0f, ZelTessEndless}, {3.0f, ZelTessPlain}})
         EXPECT_EQ(line.GetTessStatus(scale), status) << scale;
+    line.SetTessStatus(ZelTessCurve);
+    EXPECT_EQ(line.GetTessStatus(0.5f), ZelTessCurve); // as it was told
 }
 
 TEST(WirePrimitives, VizPrimitivesAreCopiesWithTheirOwnPoints)
