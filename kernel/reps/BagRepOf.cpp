@@ -126,7 +126,7 @@ HRESULT BagRepOf<Rep, Bounds, Matrix>::AddChildOfAnyDimension(ZelRep& child)
     if (isNew) {
         ChildrenChanged();
         try {
-            if (std::is_same_v<Rep, Zel3DRep> && !below && KeepsLeavesFirst()) // drawings cover in their order
+            if (child.IsA3DRep() && !below && KeepsLeavesFirst()) // drawings cover in their order
                 m_children.Prepend(&child);
             else
                 m_children.Append(&child);
@@ -223,7 +223,10 @@ void BagRepOf<Rep, Bounds, Matrix>::UpdateBoundingElement(const Bounds& sphere)
     UniteChild(this->m_bounds, sphere);
     this->Changed();
     for (int i = 0; ZelRep* parent = this->GetRepParents(i); ++i)
-        if (auto* bag = dynamic_cast<BagRepOf*>(parent)) bag->UpdateBoundingElement(this->GetBoundingElement());
+        if (auto* bag = dynamic_cast<BagRepOf*>(parent))
+            bag->UpdateBoundingElement(this->GetBoundingElement());
+        else if (auto* scene = dynamic_cast<Zel3DBagRep*>(parent)) // of a drawing
+            scene->UpdateBoundingElement(Zel3DBoundingSphere(this->GetBoundingElement()));
 }
 
 template<class Rep, class Bounds, class Matrix> Bounds& BagRepOf<Rep, Bounds, Matrix>::GetShowBoundingElement()
