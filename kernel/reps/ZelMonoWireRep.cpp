@@ -72,7 +72,8 @@ HRESULT ZelMonoWireRep::SetGeomEltAttribut(const ZelGeomType type, const int ind
 HRESULT ZelMonoWireRep::SetGeomEltAttribut(const ZelGeomType type, const ZelGraphicAttributeSet& set)
 {
     if (type != ZelGeomPoints) return E_FAIL;
-    m_pointAttributes = std::make_unique<ZelGraphicAttributeSet>(set);
+    if (!m_pointAttributes) m_pointAttributes = std::make_unique<ZelGraphicAttributeSet>();
+    *m_pointAttributes = set; // callers may know it
     return S_OK;
 }
 
