@@ -278,6 +278,7 @@ HRESULT Exploder::Run(ZelVizEditModeList_& item)
                       m_shared.uv != nullptr, m_shared.tangents != nullptr, 1);
     if (result < 0) return result;
     const Arrays to(*own);
+    std::fill_n(to.normals, 3 * size_t(to.normalCount), 0.f); // the last vertices of a shared buffer may have none
     for (unsigned int i = 0; i < count; ++i) CopyVertex(m_shared, m_used[i], to, i);
     Renumber(item, [this](unsigned int v) { return m_numbers[v]; });
     item.vertexBuffer = own.Detach();

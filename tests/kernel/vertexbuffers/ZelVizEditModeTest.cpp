@@ -74,6 +74,18 @@ TEST(EditMode, MergesEqualVerticesAndPutsThoseOfPlanarFacesLast)
     EXPECT_EQ(bent.vertexBuffer->GetNormals()[3], 7);
 }
 
+TEST(EditMode, GivesNoNormalToVerticesThatHadNone)
+{
+    Face face({1, 2, 3}, {0, 0}, {0, 1, 2});
+    ZelVizPtrList<ZelVizEditModeList_> items;
+    items.Append(&face);
+    ZelVizVertexBuffer* const shared = face.vertexBuffer;
+    ASSERT_EQ(ZelVizExplodeGeometry(items, shared), S_OK);
+    shared->Release();
+    const float* const normals = face.vertexBuffer->GetNormals();
+    EXPECT_EQ(Floats(normals, normals + 9), Floats({0, 0, 1, 0, 0, 1, 0, 0, 0}));
+}
+
 TEST(EditMode, LeavesFacesAloneWhenAnIndexLeadsOutside)
 {
     Face good({1, 2, 3}, {}, {2, 1, 0}, up), bad({1, 2, 3}, {}, {0, 1, 3}, up);
