@@ -32,6 +32,7 @@ public:
 
     // The culling test at the start of every DrawShading; inside becomes 1 when the rep lies wholly inside the view.
     int OkToDraw(ZelRender& render, int& inside);
+    int OkToDraw(ZelRender& render, int* inside) { return OkToDraw(render, *inside); }
 
 protected:
     // Whether the render draws anything of these bounds; it has then applied the rep's attributes.

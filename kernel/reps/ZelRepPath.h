@@ -23,7 +23,9 @@ public:
     uint32_t Release();
 
     void AddRep(ZelRep* rep, int duplicate); // duplicate: also when the path has it already
+    void AddRep(ZelRep& rep, int duplicate) { AddRep(&rep, duplicate); }
     void RemoveRep(ZelRep* rep);
+    void RemoveRep(ZelRep& rep) { RemoveRep(&rep); }
     void Empty() { m_reps.clear(); }
     void SetSubElementList(const list<int>& elements); // each value once
     const list<int>& GetSubElementList() const { return m_subElements; }

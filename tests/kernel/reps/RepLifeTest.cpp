@@ -70,7 +70,7 @@ TEST_F(RepLife, ADyingRepLeavesAllItsParents)
 
     ZelRep_WR handle(leaf);
     ZelRepPath path;
-    path.AddRep(&a, 0);
+    path.AddRep(a, 0);
     path.AddRep(leaf, 0);
     leaf->Destroy();
 

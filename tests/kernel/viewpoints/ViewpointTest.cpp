@@ -912,7 +912,7 @@ TEST(Views3DCamera, HiddenPartsAppearWhereverTheShownOnesBesideThemAre)
 {
     struct Drawn : Leaf {
         using Leaf::Leaf;
-        void DrawShading(ZelRender& render, int inside) override { count += OkToDraw(render, inside); }
+        void DrawShading(ZelRender& render, int inside) override { count += OkToDraw(render, &inside); }
         int count = 0;
     };
     Drawn shown(0, 0, 0, 1), hidden(0, 0, 500, 1);
