@@ -188,6 +188,7 @@ Zel3DFaceGP* ZelSurfacicRep::ReallocateFace(unsigned int index)
     });
     if (result < 0 || watch.HasSeenAny()) return nullptr;
 
+    Changed();
     for (auto& [i, edge] : edges) SetGeomElement(i, edge.Detach());
     Zel3DFaceGP* made = face.Get();
     if (isLOD)
