@@ -5,6 +5,7 @@
 #include "platform/mathematics/ZelMathVector.h"
 
 #include <span>
+#include <utility>
 #include <vector>
 
 class Zel3DBoundingGP;
@@ -43,6 +44,7 @@ class Zel3DEdgeGP : public ZelGraphicPrimitive {
     HRESULT SetFaces(Zel3DBoundingGP* first, Zel3DBoundingGP* second);
     ZelVizPrimitive* GetVizPrimitive(int& allocated) override;
     void SetVizPrimitive(ZelVizPrimitive* edge, int copy) override;
+    void ExchangeIndices(Zel3DEdgeGP& other) { std::swap(m_edge, other.m_edge); }
 
     virtual HRESULT GetCrvParams(float** parameters);
     virtual HRESULT GetTangents(float** tangents);

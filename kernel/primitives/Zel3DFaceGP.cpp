@@ -10,6 +10,7 @@
 #include "platform/framework/ZelShortMemory.h"
 
 #include <algorithm>
+#include <utility>
 
 // --- Life ---
 
@@ -213,6 +214,15 @@ void Zel3DFaceGP::SetVizPrimitive(ZelVizPrimitive* face, int copy)
     ZelVizPrimitive::Destroy(m_face);
     m_face = next;
     ResetStorage();
+}
+
+void Zel3DFaceGP::ExchangeGeometry(Zel3DFaceGP& other)
+{
+    std::swap(m_buffer, other.m_buffer);
+    std::swap(m_face, other.m_face);
+    std::swap(m_allocationMode, other.m_allocationMode);
+    ResetStorage();
+    other.ResetStorage();
 }
 
 // --- Texture coordinates ---

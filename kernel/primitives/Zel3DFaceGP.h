@@ -49,6 +49,7 @@ class Zel3DFaceGP : public Zel3DBoundingGP {
     ZelViz3DFace* GetVizFace() const { return m_face; }
     ZelVizPrimitive* GetVizPrimitive(int& allocated) override;
     void SetVizPrimitive(ZelVizPrimitive* face, int copy) override;
+    void ExchangeGeometry(Zel3DFaceGP& other); // both, with what says whose the arrays are
 
     using Zel3DBoundingGP::SetTextureCoordinates; // does nothing for faces
     void GetTextureCoordinates(float** coordinates) override;

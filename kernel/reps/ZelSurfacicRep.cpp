@@ -689,7 +689,7 @@ void ZelSurfacicRep::UpdateTexturesAs(const ZelSurfacicRep& original, ZelMapping
 {
     const bool stripped = m_geometry.vertexBuffer != nullptr;
     // A shared buffer can't tell which faces its vertices belong to.
-    if (stripped && ExplodeGeometry() == E_OUTOFMEMORY) return;
+    if (stripped && Explode(false) == E_OUTOFMEMORY) return;
     for (int i = 0; i < NumberOfLODs(); ++i) LODFace(i)->ComputeTextureCoordinates(mapping);
     for (int i = 0; i < GeomNumberOfFaces(); ++i)
         if (Zel3DFaceGP* face = GeomFace(i)) face->ComputeTextureCoordinates(&mapping, original.GetFaceObject(i));

@@ -82,9 +82,9 @@ class ZelSurfacicRep : public Zel3DGeomRep {
     // --- Vertex buffer and forms ---
     ZelVizVertexBuffer* GetVertexBuffer() const override { return m_geometry.vertexBuffer; }
     void SetVertexBuffer(ZelVizVertexBuffer* buffer); // shared
-    int SetEditMode(int mode);                        // 1: edit form, 0: stripped
+    int SetEditMode(int mode);                        // 1: edit form, 0: stripped, with other faces and edges
     HRESULT StripGeometry();
-    HRESULT ExplodeGeometry();
+    HRESULT ExplodeGeometry(); // faces and edges stay, but for those that somebody else holds
     // Gives a face arrays of its own; levels of detail come after the faces. Null, and no change, when memory is short.
     Zel3DFaceGP* ReallocateFace(unsigned int index);
     int GetNumberOfVertices() const; // in floats, as the next one
@@ -135,7 +135,8 @@ private:
     void DropOutdatedCopies(); // when somebody has changed faces in place
     void MarkCopied();         // copies of faces or edges have been made
     void FacesChanged();
-    void GeometryChanged(); // any of it
+    void GeometryChanged();           // any of it
+    HRESULT Explode(bool keepsFaces); // false: frames may have begun to draw them
     bool MeasuresItself() const;
     ZelGeomGPSet* FindGPSet(ZelGeomType type) const;
     zel::SurfacicRepExtras& MakeExtras();

@@ -78,17 +78,11 @@ template<class Visit> void ForEachEdge(ZelSurfacicRep& rep, Visit visit)
     }
 }
 
-// Copies of all faces and edges change and then take their places. Whoever else holds the former ones, a running frame
-// or another rep, finds them unchanged; when memory is short, so does the rep.
+// Copies of all faces and edges change first: when memory is short, the rep finds its own unchanged.
 class Copies {
 public:
     Copies(ZelSurfacicRep& rep, const SurfacicRepGeometry& geometry, ChangingFaces& changing)
     {
-        std::unordered_map<const Zel3DBoundingGP*, Zel3DFaceGP*> copies;
-        const auto copyOf = [&](Zel3DBoundingGP* face) -> Zel3DBoundingGP* {
-            const auto found = copies.find(face);
-            return found != copies.end() ? found->second : face;
-        };
         const auto copy = [&](Zel3DFaceGP& former, int lodLevel) {
             auto face = ZelRef<Zel3DFaceGP>::Take(former.Clone());
             changing.Add(*face, lodLevel);
@@ -96,11 +90,11 @@ public:
         };
         for (const SurfacicRepFace& former : geometry.faces) {
             m_faces.push_back(former.face ? copy(*former.face, 0) : ZelRef<Zel3DFaceGP>());
-            if (former.face) copies.try_emplace(former.face.Get(), m_faces.back().Get());
+            if (former.face) m_copies.try_emplace(former.face.Get(), m_faces.back().Get());
         }
         ForEachEdge(rep, [&](int index, const Zel3DEdgeGP& former) {
             auto edge =
-                ZelRef<Zel3DEdgeGP>::Take(former.Clone(copyOf(former.GetFirstFace()), copyOf(former.GetSecondFace())));
+                ZelRef<Zel3DEdgeGP>::Take(former.Clone(CopyOf(former.GetFirstFace()), CopyOf(former.GetSecondFace())));
             changing.AddEdge(*edge);
             m_edges.emplace_back(index, std::move(edge));
         });
@@ -108,6 +102,44 @@ public:
             m_lods.push_back(copy(*geometry.extras->lods[size_t(i)].face, i + 1));
     }
 
+    // Former ones that nobody else holds stay, since callers may know them, and get what their copies have.
+    void KeepFormer(ZelSurfacicRep& rep, const SurfacicRepGeometry& geometry)
+    {
+        std::unordered_map<const ZelGraphicPrimitive*, uint32_t> links; // to faces, from edges that stay
+        const auto isFree = [&](ZelGraphicPrimitive& gp) {
+            const uint32_t own = 1 + links[&gp];
+            gp.AddRef();
+            return gp.Release() == own;
+        };
+        std::vector<std::pair<Zel3DEdgeGP*, ZelRef<Zel3DEdgeGP>*>> edges;
+        for (auto& [index, copy] : m_edges) {
+            auto* const former = static_cast<Zel3DEdgeGP*>(rep.GetGeomElement(index));
+            if (!isFree(*former)) continue;
+            edges.emplace_back(former, &copy);
+            ++links[former->GetFirstFace()];
+            ++links[former->GetSecondFace()];
+        }
+        std::vector<std::pair<Zel3DFaceGP*, ZelRef<Zel3DFaceGP>*>> faces;
+        const auto look = [&](Zel3DFaceGP* former, ZelRef<Zel3DFaceGP>& copy) {
+            if (former && isFree(*former)) faces.emplace_back(former, &copy);
+        };
+        for (size_t i = 0; i < m_faces.size(); ++i) look(geometry.faces[i].face.Get(), m_faces[i]);
+        for (size_t i = 0; i < m_lods.size(); ++i) look(geometry.extras->lods[i].face.Get(), m_lods[i]);
+
+        // From here on nothing needs memory.
+        for (const auto& [former, copy] : faces) {
+            former->ExchangeGeometry(**copy);
+            m_copies.erase(former);
+            *copy = ZelRef<Zel3DFaceGP>::Share(former);
+        }
+        for (const auto& [former, copy] : edges) {
+            former->ExchangeIndices(**copy);
+            former->SetFaces(CopyOf(former->GetFirstFace()), CopyOf(former->GetSecondFace()));
+            *copy = ZelRef<Zel3DEdgeGP>::Share(former);
+        }
+    }
+
+    // Whoever else holds the former ones, such as another rep, finds them unchanged.
     void TakePlaces(ZelSurfacicRep& rep, SurfacicRepGeometry& geometry)
     {
         for (auto& [index, edge] : m_edges) rep.SetGeomElement(index, edge.Detach());
@@ -116,11 +148,19 @@ public:
     }
 
 private:
+    Zel3DBoundingGP* CopyOf(Zel3DBoundingGP* face) const
+    {
+        const auto found = m_copies.find(face);
+        return found != m_copies.end() ? found->second : face;
+    }
+
+    std::unordered_map<const Zel3DBoundingGP*, Zel3DFaceGP*> m_copies; // of faces that edges may name
     std::vector<ZelRef<Zel3DFaceGP>> m_faces, m_lods;
     std::vector<std::pair<int, ZelRef<Zel3DEdgeGP>>> m_edges;
 };
 
-template<class Change> HRESULT ChangeCopies(ZelSurfacicRep& rep, SurfacicRepGeometry& geometry, Change change)
+template<class Change>
+HRESULT ChangeCopies(ZelSurfacicRep& rep, SurfacicRepGeometry& geometry, bool keepsFaces, Change change)
 {
     return ZelFailWhenMemoryIsShort(E_OUTOFMEMORY, [&]() -> HRESULT {
         const ShortMemoryWatch watch;
@@ -128,6 +168,7 @@ template<class Change> HRESULT ChangeCopies(ZelSurfacicRep& rep, SurfacicRepGeom
         Copies copies(rep, geometry, changing);
         const HRESULT result = change(changing);
         if (watch.HasSeenAny()) return E_OUTOFMEMORY;
+        if (keepsFaces) copies.KeepFormer(rep, geometry);
         copies.TakePlaces(rep, geometry);
         return result;
     });
@@ -145,17 +186,20 @@ HRESULT ZelSurfacicRep::StripGeometry()
 {
     ZelRef<ZelVizVertexBuffer> shared;
     const HRESULT result =
-        ChangeCopies(*this, m_geometry, [&](ChangingFaces& changing) { return changing.Strip(shared); });
+        ChangeCopies(*this, m_geometry, false, [&](ChangingFaces& changing) { return changing.Strip(shared); });
     if (result == E_OUTOFMEMORY) return result;
     SetVertexBuffer(shared.Get());
     FacesChanged();
     return result;
 }
 
-HRESULT ZelSurfacicRep::ExplodeGeometry()
+HRESULT ZelSurfacicRep::ExplodeGeometry() { return Explode(true); }
+
+HRESULT ZelSurfacicRep::Explode(bool keepsFaces)
 {
-    const HRESULT result = ChangeCopies(
-        *this, m_geometry, [&](ChangingFaces& changing) { return changing.Explode(m_geometry.vertexBuffer); });
+    const HRESULT result = ChangeCopies(*this, m_geometry, keepsFaces, [&](ChangingFaces& changing) {
+        return changing.Explode(m_geometry.vertexBuffer);
+    });
     if (result == E_OUTOFMEMORY) return result;
     SetVertexBuffer(nullptr);
     FacesChanged();

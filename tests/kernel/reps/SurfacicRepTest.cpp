@@ -398,9 +398,16 @@ TEST(SurfacicRep, AFaceOfItsOwnBringsTheRepBackToEditForm)
     ZelSurfacicRep rep;
     BuildGrid(rep, 3, 1);
     rep.SetEditMode(0);
+    const auto selected = ZelRef<Zel3DFaceGP>::Share(rep.GeomFace(0));
+    const Zel3DFaceGP* const face = rep.GeomFace(1);
+    const Zel3DEdgeGP* const edge = rep.GeomEdge(0);
     const Square square(5, 5, 5);
     rep.AddGeomFace(square.Face(), Colored(1));
     EXPECT_EQ(rep.GetVertexBuffer(), nullptr);
+    EXPECT_EQ(rep.GeomFace(1), face) << "callers go on with what they have asked for";
+    ASSERT_EQ(rep.GeomEdge(0), edge);
+    EXPECT_EQ(edge->GetFirstFace(), face);
+    EXPECT_EQ(edge->GetSecondFace(), rep.GeomFace(0));
     const Shape shape = ShapeOf(rep);
     rep.AddGeomFace(rep.GeomFace(0), Colored(2)); // twice in the rep, but still one face
     rep.GeomFace(0)->AddRef();
