@@ -88,12 +88,15 @@ WalkVolume Move(const WalkVolume& volume, const Zel4x4Matrix& matrix) // into th
     return local;
 }
 
-// What is kept relies also on what wasn't visited, because it is hidden or filtered.
-void MarkAll(ZelRep& rep)
+// What is kept relies also on what wasn't visited, because it is hidden or filtered. False: there are shown reps of
+// other classes, which may draw nothing for reasons of their own and tell nobody when these have gone.
+bool MarkAll(ZelRep& rep)
 {
     rep.MarkKept();
+    bool tells = ChildIndex::KeepsWithinBounds(rep);
     const list<ZelRep>* const below = rep.GetChildren();
-    for (int i = 0; below && i < below->Count(); ++i) MarkAll(*(*below)[i]);
+    for (int i = 0; below && i < below->Count(); ++i) tells &= MarkAll(*(*below)[i]);
+    return tells || rep.GetGraphicAttributes().IsHidden() || rep.IsFiltered();
 }
 
 std::vector<int> Unite(const std::vector<int>& a, const std::vector<int>& b)
@@ -307,9 +310,10 @@ void ChildIndex::MakeRecords(const WalkVolume& volume, std::unique_lock<std::mut
             recorder.LeaveOut(false);
         } else if (former && former->reps[size_t(i)].taken && !std::binary_search(changed.begin(), changed.end(), i)) {
             recorder.Copy(*former, i);
-        } else {
-            MarkAll(*children[i]);
+        } else if (MarkAll(*children[i])) {
             recorder.Take(*children[i]);
+        } else {
+            recorder.LeaveOut(true);
         }
     }
     std::shared_ptr<const RepRecords> made = recorder.Finish();

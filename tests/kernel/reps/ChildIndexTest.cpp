@@ -439,6 +439,17 @@ TEST(ChildIndex, ABagInTwoPlacesIsRepeatedInBoth)
     while (scene.root->GetChildren()->Count()) (*scene.root->GetChildren())[0]->Destroy();
 }
 
+namespace {
+struct Whim : Zel3DLineRep { // of an application, which tells nobody when it is to be seen
+    using Zel3DLineRep::Zel3DLineRep;
+    void Draw(ZelRender& render, int inside) override
+    {
+        if (s_isOn) Zel3DLineRep::Draw(render, inside);
+    }
+    static inline bool s_isOn = false;
+};
+}
+
 // Some of many children change, and the others keep what they have recorded, for both of two windows.
 TEST(ChildIndex, IsRenewedWhenSomeChildrenHaveChanged)
 {
@@ -466,6 +477,7 @@ TEST(ChildIndex, IsRenewedWhenSomeChildrenHaveChanged)
         }
         inner->AddChild(*rep);
         if (i % 7 == 0) place->AddChild(*reps[size_t(i / 2)]); // in two places
+        if (i % 50 == 0) inner->AddChild(*new Whim({0, 0, 0}, {1, 0, 0}));
         scene.root->AddChild(*place);
     }
     scene.viewpoint->Set(ZelMathPointf(0, -60, 0), ZelMathDirectionf(0, 1, 0), ZelMathDirectionf(0, 0, 1));
@@ -482,6 +494,7 @@ TEST(ChildIndex, IsRenewedWhenSomeChildrenHaveChanged)
     for (int walk = 0; walk < 4; ++walk) EXPECT_EQ(compare(*scene.window) + compare(*other), "") << "walk " << walk;
     const std::size_t whole = size();
     for (int step = 0; step < 12; ++step) {
+        Whim::s_isOn = step % 4 < 2;
         for (int i = step % 2 ? few : many; i > 0; --i) {
             const size_t at = size_t(scene.Random(count));
             switch (scene.Random(4)) {
