@@ -23,7 +23,11 @@ private:
     void Take(const void* element, DisplayListOpcode opcode);
 
     // --- Reps and matrices ---
-    using ZelRepRender::DrawRepresentation;
+    int DrawRepresentation(ZelRep&) override // by paths: what they show tells others of its changes
+    {
+        Refuse();
+        return 1;
+    }
     int DrawRepresentation(ZelRep& rep, int inside, void*& cookie) override;
     ZelRender* PushMatrix(Zel4x4Matrix& matrix) override;
     ZelRender* PushMatrix(Zel3x3Matrix&) override;

@@ -57,7 +57,7 @@ bool ChildBoxes::Draw(ZelRep& bag, Zel3DBoundingBoxRender& walk, int inside)
         for (size_t i = 0; i < parts.size(); ++i) {
             ZelRep& child = *children[int(i)];
             child.MarkKept();
-            if (ChildIndex::KeepsWithinBounds(child))
+            if (ChildIndex::KeepsWithinBounds(child, bag))
                 parts[i].box = walk.GetBox(static_cast<Zel3DRep&>(child).GetBoundingElement());
         }
     }

@@ -90,13 +90,13 @@ WalkVolume Move(const WalkVolume& volume, const Zel4x4Matrix& matrix) // into th
 
 // What is kept relies also on what wasn't visited, because it is hidden or filtered. False: there are shown reps of
 // other classes, which may draw nothing for reasons of their own and tell nobody when these have gone.
-bool MarkAll(ZelRep& rep)
+bool MarkAll(ZelRep& rep, const ZelRep& bag, const ZelRender& walk)
 {
     rep.MarkKept();
-    bool tells = ChildIndex::KeepsWithinBounds(rep);
+    bool tells = ChildIndex::KeepsWithinBounds(rep, bag);
     const list<ZelRep>* const below = rep.GetChildren();
-    for (int i = 0; below && i < below->Count(); ++i) tells &= MarkAll(*(*below)[i]);
-    return tells || rep.GetGraphicAttributes().IsHidden() || rep.IsFiltered();
+    for (int i = 0; below && i < below->Count(); ++i) tells &= MarkAll(*(*below)[i], rep, walk);
+    return tells || rep.GetGraphicAttributes().IsHidden() || (rep.IsFiltered() && !walk.DrawsFilteredReps());
 }
 
 std::vector<int> Unite(const std::vector<int>& a, const std::vector<int>& b)
@@ -117,7 +117,7 @@ ChildIndex::ChildIndex(ZelRep& bag) : m_bag(bag) {}
 ChildIndex::~ChildIndex() = default;
 
 // Reps of other classes may draw anywhere, and so may those of applications.
-bool ChildIndex::KeepsWithinBounds(const ZelRep& rep)
+bool ChildIndex::KeepsWithinBounds(const ZelRep& rep, const ZelRep& bag)
 {
     static const std::type_info* const classes[] = {&typeid(ZelSurfacicRep),        &typeid(Zel3DBagRep),
                                                     &typeid(Zel3DCuboidRep),        &typeid(Zel3DCylinderRep),
@@ -133,6 +133,8 @@ bool ChildIndex::KeepsWithinBounds(const ZelRep& rep)
                                                     &typeid(Zel3DPLMBagRep),        &typeid(Zel3DBagRepWithBox)};
     static constinit thread_local const std::type_info* s_latest = nullptr; // most children of a bag are alike
     const std::type_info& type = typeid(rep);
+    // An application has put it into the list itself: the bag doesn't hear of its changes.
+    if (rep.GetRepParents(0) != &bag && rep.GetNbParents() < 2) return false;
     if (&type == s_latest) return true;
     for (const std::type_info* each : classes)
         if (*each == type) return s_latest = &type, true;
@@ -146,6 +148,23 @@ const list<ZelRep>& ChildIndex::GetChildren() const { return *m_bag.GetChildren(
 void ChildIndex::Forget()
 {
     const std::scoped_lock lock(m_mutex);
+    ForgetAll();
+}
+
+// Applications may change the list itself: whoever uses what is kept asks first.
+void ChildIndex::CheckList()
+{
+    const list<ZelRep>& children = GetChildren();
+    const int count = children.Count();
+    const ZelRep* const last = children[count - 1];
+    if (count == m_count && last == m_last) return;
+    m_count = count;
+    m_last = last;
+    ForgetAll();
+}
+
+void ChildIndex::ForgetAll()
+{
     m_isOneShare = Unknown;
     m_sorted = {};
     if (m_boxes) m_boxes->Forget();
@@ -157,6 +176,7 @@ void ChildIndex::Forget(const ZelRep& child)
     const std::scoped_lock lock(m_mutex);
     ++m_change;
     if (!m_bounds && !m_boxes) return;
+    CheckList();
     try {
         const int place = Locate(child);
         if (m_boxes) place < 0 ? m_boxes->Forget() : m_boxes->Forget(place);
@@ -201,11 +221,11 @@ void ChildIndex::End()
 
 // What a child keeps within, but for what keeps its size on the screen, in millimetres: its sphere, or for a bag with
 // an index the box of that, as far as the sphere reaches.
-BoxPyramid::Rounded ChildIndex::GetBounds(ZelRep& child, float& onScreen)
+BoxPyramid::Rounded ChildIndex::GetBounds(ZelRep& child, float& onScreen) const
 {
     BoxPyramid::Rounded bounds = BoxPyramid::Everywhere();
     onScreen = 0;
-    if (!KeepsWithinBounds(child) || child.ViewMode(~0, nullptr) != 0) return bounds;
+    if (!KeepsWithinBounds(child, m_bag) || child.ViewMode(~0, nullptr) != 0) return bounds;
     const Zel3DBoundingSphere& sphere = static_cast<Zel3DRep&>(child).GetBoundingElement();
     const float* const centre = sphere.center.Data();
     const bool isUsual = std::isfinite(centre[0] + centre[1] + centre[2]) && sphere.radius >= 0;
@@ -232,12 +252,13 @@ BoxPyramid::Rounded ChildIndex::GetBounds(ZelRep& child, float& onScreen)
 Box ChildIndex::GetBox()
 {
     std::unique_lock lock(m_mutex);
+    CheckList();
     if (!m_bounds && m_nextRest == 1) MakeBounds(lock);
     const std::shared_ptr<const Bounds> kept = m_bounds;
     const std::vector<int> changed = m_changed;
     lock.unlock();
     Box box = kept ? kept->boxes.GetBox() : Box();
-    const auto add = [&box](ZelRep& child) {
+    const auto add = [&](ZelRep& child) {
         child.MarkKept();
         float onScreen = 0;
         BoxPyramid::Rounded bounds = GetBounds(child, onScreen);
@@ -310,7 +331,7 @@ void ChildIndex::MakeRecords(const WalkVolume& volume, std::unique_lock<std::mut
             recorder.LeaveOut(false);
         } else if (former && former->reps[size_t(i)].taken && !std::binary_search(changed.begin(), changed.end(), i)) {
             recorder.Copy(*former, i);
-        } else if (MarkAll(*children[i])) {
+        } else if (MarkAll(*children[i], m_bag, recorder)) {
             recorder.Take(*children[i]);
         } else {
             recorder.LeaveOut(true);
@@ -335,6 +356,7 @@ ChildIndex::Slot* ChildIndex::FindSlot(const WalkKey& key)
 ChildIndex::Kept ChildIndex::Find(const WalkVolume& volume)
 {
     std::unique_lock lock(m_mutex);
+    CheckList();
     m_lookups = 0;
     ++m_age;
     const bool isKnown = volume.recorder && FindSlot(volume.key);
@@ -372,6 +394,7 @@ ChildIndex::Kept ChildIndex::Find(const WalkVolume& volume)
 bool ChildIndex::IsOneShare()
 {
     const std::scoped_lock lock(m_mutex);
+    CheckList();
     if (m_isOneShare == Unknown) {
         constexpr int maxChildren = 1000;
         const list<ZelRep>& children = GetChildren();
@@ -485,6 +508,7 @@ bool ChildIndex::Measure(Zel3DBoundingBoxRender& walk, int inside)
     if (s_isSwitchedOff) return false;
     {
         const std::scoped_lock lock(m_mutex);
+        CheckList();
         m_lookups = 0;
         if (!m_boxes) m_boxes = std::make_unique<ChildBoxes>();
     }
@@ -536,6 +560,7 @@ int ChildIndex::FindFirst(const WalkVolume& volume, const Zel4x4Matrix* matrix)
     std::shared_ptr<const Bounds> bounds;
     {
         const std::scoped_lock lock(m_mutex);
+        CheckList();
         if (m_changed.empty()) bounds = m_bounds;
     }
     if (!bounds || (matrix && !IsSimilarity(*matrix))) return 0;

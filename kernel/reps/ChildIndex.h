@@ -39,8 +39,8 @@ public:
     void Forget();                           // the list of children has changed
     void Forget(const ZelRep& child);        // a child has changed: it is visited from now on
 
-    // Whether the rep's class draws nothing when its sphere isn't seen.
-    static bool KeepsWithinBounds(const ZelRep& rep);
+    // Whether the rep draws nothing when its sphere isn't seen, and tells the bag of its changes.
+    static bool KeepsWithinBounds(const ZelRep& rep, const ZelRep& bag);
     // Whether the children are small enough to be drawn by one of several threads.
     bool IsOneShare();
     std::size_t GetSizeInBytes();
@@ -76,13 +76,17 @@ private:
     int Locate(const ZelRep& child);
     void MakeBounds(std::unique_lock<std::mutex>& lock);
     void MakeRecords(const WalkVolume& volume, std::unique_lock<std::mutex>& lock);
+    void CheckList();
+    void ForgetAll();
     void End();
     BoxPyramid::Box GetBox(); // around all children
     int FindFirst(const WalkVolume& volume, const Zel4x4Matrix* matrix);
-    static BoxPyramid::Rounded GetBounds(ZelRep& child, float& onScreen);
+    BoxPyramid::Rounded GetBounds(ZelRep& child, float& onScreen) const;
 
     ZelRep& m_bag;
     std::mutex m_mutex; // guards what follows
+    int m_count = 0;    // of children, when they were last asked for
+    const ZelRep* m_last = nullptr;
     std::shared_ptr<const Bounds> m_bounds;
     std::vector<Slot> m_slots;                           // the last one used first
     std::vector<int> m_changed;                          // since the bounds were made

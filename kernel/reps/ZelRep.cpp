@@ -123,12 +123,16 @@ void ZelRep::AddParent(ZelRep& parent)
         if (kind < former || (kind > former && siblings->Count() < 2)) parent.EditAttributes().SetGeometryKind(kind);
     }
 
-    if (!m_parentList && (!m_parent || m_parent == &parent)) {
+    if (!m_parentList && m_parent == &parent) return;
+    if (!m_parentList && !m_parent) {
         m_parent = &parent;
-        return;
+    } else {
+        list<ZelRep>* parents = GetParents();
+        if (!isNew && parents->Locate(&parent) >= 0) return;
+        parents->Append(&parent);
     }
-    list<ZelRep>* parents = GetParents();
-    if (isNew || parents->Locate(&parent) < 0) parents->Append(&parent);
+    parent.ForgetKept(nullptr); // applications may have changed its list themselves
+    parent.Changed();
 }
 
 void ZelRep::AddNewParent(ZelRep& parent)
@@ -139,10 +143,14 @@ void ZelRep::AddNewParent(ZelRep& parent)
 
 void ZelRep::RemoveParent(ZelRep& parent)
 {
+    const int parents = GetNbParents();
     if (m_parentList)
         m_parentList.load()->RemoveOnly(&parent);
     else if (m_parent == &parent)
         m_parent = nullptr;
+    if (GetNbParents() == parents || !(GetMode() & Kept)) return; // it was none, and may have ended
+    parent.ForgetKept(nullptr);
+    parent.Changed();
 }
 
 list<ZelRep>* ZelRep::GetParents()

@@ -19,7 +19,9 @@
 #include "kernel/reps/Zel3DLineRep.h"
 #include "kernel/reps/Zel3DPointRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
+#include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/reps/ZelVizBasePathElementRep.h"
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/mathematics/ZelMathTransformation.h"
@@ -456,6 +458,7 @@ TEST(ChildIndex, IsRenewedWhenSomeChildrenHaveChanged)
     Scene scene(1);
     scene.root->Empty();
     scene.root->ResetMatrix();
+    scene.root->SetInheritanceMode(ZelInheritFilteredReps);
     constexpr int count = 200, few = 5, many = 40;
     const auto makeFace = [] { return MakeSquare(-1, -1, -0.5f, 2); }; // in the middle: seen whole, it is repeated
     std::vector<ZelSurfacicRep*> reps;
@@ -477,7 +480,11 @@ TEST(ChildIndex, IsRenewedWhenSomeChildrenHaveChanged)
         }
         inner->AddChild(*rep);
         if (i % 7 == 0) place->AddChild(*reps[size_t(i / 2)]); // in two places
-        if (i % 50 == 0) inner->AddChild(*new Whim({0, 0, 0}, {1, 0, 0}));
+        if (i % 50 == 0) {
+            auto* const whim = new Whim({0, 0, 0}, {1, 0, 0});
+            whim->SetFiltered(i % 100 == 0);
+            inner->AddChild(*whim);
+        }
         scene.root->AddChild(*place);
     }
     scene.viewpoint->Set(ZelMathPointf(0, -60, 0), ZelMathDirectionf(0, 1, 0), ZelMathDirectionf(0, 0, 1));
@@ -509,11 +516,92 @@ TEST(ChildIndex, IsRenewedWhenSomeChildrenHaveChanged)
         EXPECT_EQ(compare(*scene.window), "") << "step " << step << ", repeated";
         if (step % 3 == 0) { EXPECT_EQ(compare(*other), "") << "step " << step << ", other window"; }
     }
+    scene.root->GetChildren()->Remove(places[3]);
+    EXPECT_EQ(compare(*scene.window), "") << "without one that has left the list itself";
+    places[3]->Destroy();
 
     other->RemoveViewpoint(viewpoint);
     viewpoint->RemoveRep(scene.root);
     viewpoint->Release();
     while (scene.root->GetChildren()->Count()) (*scene.root->GetChildren())[0]->Destroy();
+}
+
+// What a bag above has asked for, to know where it is.
+TEST(ChildIndex, StaysWhenABagIsSeenForTheFirstTime)
+{
+    Scene scene(1);
+    scene.root->Empty();
+    scene.root->ResetMatrix();
+    const auto add = [](Zel3DBagRep& bag, float x) {
+        for (int i = 0; i < 8; ++i) bag.AddChild(*new Zel3DLineRep({x, 0, 0}, {x + 1, 0, 0}));
+    };
+    auto* const aside = new Zel3DBagRep;
+    add(*scene.root, 0);
+    add(*aside, 1000);
+    scene.root->AddChild(*aside);
+    scene.viewpoint->Set(ZelMathPointf(0, -60, 0), ZelMathDirectionf(0, 1, 0), ZelMathDirectionf(0, 0, 1));
+    for (int walk = 0; walk < 3; ++walk) Record(*scene.window);
+    const std::size_t size = aside->GetIndex()->GetSizeInBytes();
+    scene.viewpoint->Set(ZelMathPointf(1000, -60, 0), ZelMathDirectionf(0, 1, 0), ZelMathDirectionf(0, 0, 1));
+    Record(*scene.window);
+    EXPECT_GE(aside->GetIndex()->GetSizeInBytes(), size);
+    while (scene.root->GetChildren()->Count()) (*scene.root->GetChildren())[0]->Destroy();
+}
+
+// Of an application that changes lists itself, and of reps that draw others from elsewhere.
+TEST(ChildIndex, NoticesChangesThatNobodyTells)
+{
+    Scene scene(1);
+    scene.root->Empty();
+    scene.root->ResetMatrix();
+    scene.viewpoint->Set(ZelMathPointf(0, -60, 0), ZelMathDirectionf(0, 1, 0), ZelMathDirectionf(0, 0, 1));
+    const auto makePlace = [&](float x) {
+        auto* const part = new ZelSurfacicRep;
+        part->AddGeomFace(MakeSquare(-1, -1, -0.5f, 2), new ZelGraphicAttributeSet);
+        part->SetBoundingElement(Zel3DBoundingSphere(ZelMathPointf(0, 0, 0), 3.5f, 0));
+        auto* const place = new Zel3DBagRep;
+        place->SetMatrix(Zel4x4Matrix(ZelMathVectorf(x, 0, 0)));
+        place->AddChild(*part);
+        return place;
+    };
+    std::vector<Zel3DBagRep*> places;
+    for (int i = 0; i < 8; ++i) scene.root->AddChild(*places.emplace_back(makePlace(float(i))));
+    Zel3DBagRep* const elsewhere = makePlace(0);
+    const auto path = ZelRef<ZelRepPath>::Take(new ZelRepPath);
+    path->AddRep(elsewhere, 1);
+    auto* const shown = new ZelVizBasePathElementRep(path.Get(), 0);
+    shown->ShowAsInScene();
+    shown->SetFiltered(1); // it is drawn all the same
+    scene.root->AddChild(*shown);
+
+    list<ZelRep>& list = *scene.root->GetChildren();
+    Zel3DBagRep *const another = makePlace(3), *const foreign = makePlace(4);
+    auto* const owner = new Zel3DBagRep;
+    owner->AddChild(*foreign);
+    ZelRep* const part = (*places[1]->GetChildren())[0];
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"nothing", [] {}},
+        {"a part that is shown from elsewhere", [&] { elsewhere->SetMatrix(Zel4x4Matrix(ZelMathVectorf(0, 0, 2))); }},
+        {"one left, another came", [&] { list.Remove(places[0]), list.Append(another); }},
+        {"which has no parent", [&] { another->SetMatrix(Zel4x4Matrix(ZelMathVectorf(0, 0, 3))); }},
+        {"and one that has another", [&] { list.Append(foreign); }},
+        {"which tells only that", [&] { foreign->SetMatrix(Zel4x4Matrix(ZelMathVectorf(0, 0, 1))); }},
+        {"out of a small bag", [&] { places[1]->GetChildren()->Remove(part), part->RemoveParent(*places[1]); }},
+        {"into a small bag", [&] { places[2]->GetChildren()->Append(part), part->AddParent(*places[2]); }},
+    };
+    for (const auto& [name, change] : changes) {
+        change();
+        for (int walk = 0; walk < 5; ++walk)
+            EXPECT_EQ(FindDifference(Record(*scene.window), Without([&] { return Record(*scene.window); })), "")
+                << name << ", walk " << walk;
+    }
+
+    owner->Empty();
+    owner->Destroy();
+    foreign->RemoveParent(*owner); // which has left and ended
+    for (ZelRep* rep : {another, foreign}) list.Remove(rep), rep->Destroy();
+    for (ZelRep* rep : {places[0], elsewhere}) rep->Destroy();
+    while (list.Count()) list[0]->Destroy();
 }
 
 // Also while each window walks it often in a frame, as when it stands in many places.

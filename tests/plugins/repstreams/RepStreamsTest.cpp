@@ -79,10 +79,11 @@ TEST(RepStreams, AnyRepComesBackEqual)
         const std::string drawing = GetDrawing(*written); // bags compute their bounds
         written->AddParent(watcher);
         written->MarkKept();
+        watcher.changes = 0;
         int result = -1;
         const std::string bytes = GetBytes(*written, &result);
         EXPECT_EQ(result, S_OK);
-        EXPECT_EQ(std::exchange(watcher.changes, 0), 0) << "frames may draw it meanwhile";
+        EXPECT_EQ(watcher.changes, 0) << "frames may draw it meanwhile";
         written->ZelRep::RemoveParent(watcher);
         bool isDamaged = true;
         ZelRep* read = Read(bytes, &isDamaged);
