@@ -102,6 +102,8 @@ ZelManipulator* ManipulatorElection::Choose(const ZelPickPathList& list, ZelPick
 
 void ManipulatorElection::Add(ZelVizBasePathElementRep& element)
 {
+    const auto number = m_numbers.find(&element);
+    if (number != m_numbers.end() && m_elements.at(number->second).reference.GiveRep()) return; // it keeps its turn
     Remove(element);
     m_numbers[&element] = ++m_lastNumber;
     m_elements.emplace_hint(m_elements.end(), m_lastNumber, Held{&element, &element});

@@ -371,13 +371,15 @@ TEST_F(ViewerInput, KnowsWhichRepOfThePathIsManipulated)
     const auto path = ZelRef<ZelRepPath>::Take(new ZelRepPath(viewer->GetMain3DViewpoint()));
     for (ZelRep* rep : {static_cast<ZelRep*>(outer), static_cast<ZelRep*>(inner), static_cast<ZelRep*>(cuboid)})
         path->AddRep(rep, 0);
-    ZelVizBasePathElementRep element(path.Get(), 1);
-    const auto manipulator = ZelRef<ZelManipulator>::Take(new ZelManipulator(father.Get(), "path", &element));
-    viewer->AddManipOnRepPath(&element);
+    ZelVizBasePathElementRep element(path.Get(), 1), later(path.Get(), 1);
+    const auto manipulator = ZelRef<ZelManipulator>::Take(new ZelManipulator(father.Get(), "path", &element)),
+               laterOne = ZelRef<ZelManipulator>::Take(new ZelManipulator(father.Get(), "later", &later));
+    for (auto* const added : {&element, &later, &element}) viewer->AddManipOnRepPath(added);
     user.MoveTo(100, 75);
     EXPECT_EQ(viewer->GetCurrentPath()->GetManipulatedRep(), cuboid);
+    EXPECT_EQ(manipulator->GetInteractiveState(), ZelManipulator::Preactivated) << "it keeps its turn";
     user.MoveTo(10, 10);
-    viewer->RemoveManipOnRepPath(&element);
+    for (auto* const added : {&element, &later}) viewer->RemoveManipOnRepPath(added);
     viewer = {};
     outer->Destroy();
 }
