@@ -55,7 +55,7 @@ private:
 class ZelMTPassLauncher::Task {
 public:
     Task(ZelPass& pass, ZelPassIterator& frame, ZelThreadPool& threads, ZelWaitingPoint& ended)
-        : staysHere(Draws(pass)), m_pass(pass), m_threads(threads),
+        : staysHere(Draws(pass)), m_pass(ZelRef<ZelPass>::Share(&pass)), m_threads(threads),
           m_frameID(reinterpret_cast<void*>(intptr_t(frame.GetFrameData()->GetFrameID()))),
           m_work(ZelRef<ZelPassThreadBehaviour>::Take(new ZelPassThreadBehaviour(pass, frame.GetFrameData(), ended)))
     {
@@ -65,18 +65,18 @@ public:
     ~Task()
     {
         if (state == Running) Finish(); // an error ends the step early
-        if (state == Ended) m_pass.PostRun();
+        if (state == Ended) m_pass->PostRun();
     }
 
     enum { Waiting, Running, Ended } state = Waiting;
     const bool staysHere; // on the thread of the event loop
 
     ZelThreadBehaviour* GetWork() const { return m_work.Get(); }
-    bool TryLock() { return m_pass.TryLockResources(m_frameID); }
+    bool TryLock() { return m_pass->TryLockResources(m_frameID); }
     void Run(ZelPooledThread* thread) // null: here
     {
-        ZelSchedulerTrace().Print("MTPL Running Pass %s %p\n", m_pass.GetName(), static_cast<void*>(&m_pass));
-        m_pass.PreRun();
+        ZelSchedulerTrace().Print("MTPL Running Pass %s %p\n", m_pass->GetName(), static_cast<void*>(m_pass.Get()));
+        m_pass->PreRun();
         state = Running;
         m_thread = thread;
         thread ? thread->Start() : m_work->Execute();
@@ -96,8 +96,7 @@ private:
         state = Ended;
     }
 
-    ZelPass& m_pass;
-    const ZelRef<ZelPass> m_alive = ZelRef<ZelPass>::Share(&m_pass); // another one may take it out of its group
+    const ZelRef<ZelPass> m_pass; // another one may take it out of its group
     ZelThreadPool& m_threads;
     void* const m_frameID;
     const ZelRef<ZelPassThreadBehaviour> m_work;

@@ -88,8 +88,9 @@ void ZelTexturePixelImage::SetPathName(const ZelString& path)
     if (isListed) shared.byPath.erase(listed);
     m_pathName = path;
     if (!isListed) return;
+    const int place = shared.images.Locate(this);
     auto [next, last] = shared.byPath.equal_range(std::string(path));
-    while (next != last && shared.images.Locate(next->second) < shared.images.Locate(this)) ++next;
+    while (next != last && shared.images.Locate(next->second) < place) ++next;
     shared.byPath.emplace_hint(next, m_pathName, this); // among others of that path in its old place
 }
 

@@ -105,23 +105,22 @@ public:
     // Former ones that nobody else holds stay, since callers may know them, and get what their copies have.
     void KeepFormer(ZelSurfacicRep& rep, const SurfacicRepGeometry& geometry)
     {
-        std::unordered_map<const ZelGraphicPrimitive*, uint32_t> links; // to faces, from edges that stay
-        const auto isFree = [&](ZelGraphicPrimitive& gp) {
-            const uint32_t own = 1 + links[&gp];
+        const auto isFree = [](ZelGraphicPrimitive& gp, uint32_t links) {
             gp.AddRef();
-            return gp.Release() == own;
+            return gp.Release() == 1 + links;
         };
+        std::unordered_map<const Zel3DBoundingGP*, uint32_t> links; // to faces, from edges that stay
         std::vector<std::pair<Zel3DEdgeGP*, ZelRef<Zel3DEdgeGP>*>> edges;
         for (auto& [index, copy] : m_edges) {
             auto* const former = static_cast<Zel3DEdgeGP*>(rep.GetGeomElement(index));
-            if (!isFree(*former)) continue;
+            if (!isFree(*former, 0)) continue;
             edges.emplace_back(former, &copy);
             ++links[former->GetFirstFace()];
             ++links[former->GetSecondFace()];
         }
         std::vector<std::pair<Zel3DFaceGP*, ZelRef<Zel3DFaceGP>*>> faces;
         const auto look = [&](Zel3DFaceGP* former, ZelRef<Zel3DFaceGP>& copy) {
-            if (former && isFree(*former)) faces.emplace_back(former, &copy);
+            if (former && isFree(*former, links[former])) faces.emplace_back(former, &copy);
         };
         for (size_t i = 0; i < m_faces.size(); ++i) look(geometry.faces[i].face.Get(), m_faces[i]);
         for (size_t i = 0; i < m_lods.size(); ++i) look(geometry.extras->lods[i].face.Get(), m_lods[i]);
