@@ -11,13 +11,6 @@ namespace {
 constexpr size_t maxSlots = 4; // for the shadows and grounds of several windows
 }
 
-void ChildBoxes::Forget()
-{
-    const std::scoped_lock lock(m_mutex);
-    ++m_change;
-    m_slots.clear();
-}
-
 void ChildBoxes::Forget(int child)
 {
     const std::scoped_lock lock(m_mutex);

@@ -8,12 +8,12 @@
 class ZelRep;
 namespace zel {
 // How far each child of a bag reaches, for walks that measure boxes again and again. Only children that have changed
-// are visited, and of the others those that nobody had to measure so far, because all of them lay within the rest.
+// are visited, and of the others those that nobody had to measure so far, because all of them lay within the rest. It
+// ends with the list of children: a walk that still runs holds it.
 class ChildBoxes {
 public:
     bool Draw(ZelRep& bag, Zel3DBoundingBoxRender& walk, int inside); // false: the walk has to visit all children
-    void Forget();                                                    // the list of children has changed
-    void Forget(int child);                                           // this one has
+    void Forget(int child);                                           // it has changed
     std::size_t GetSizeInBytes();
 
 private:

@@ -167,7 +167,7 @@ void ChildIndex::ForgetAll()
 {
     m_isOneShare = Unknown;
     m_sorted = {};
-    if (m_boxes) m_boxes->Forget();
+    m_boxes = nullptr;
     End();
 }
 
@@ -179,13 +179,14 @@ void ChildIndex::Forget(const ZelRep& child)
     CheckList();
     try {
         const int place = Locate(child);
-        if (m_boxes) place < 0 ? m_boxes->Forget() : m_boxes->Forget(place);
+        if (place < 0) m_boxes = nullptr;
+        if (m_boxes) m_boxes->Forget(place);
         if (!m_bounds) return;
         if (place < 0 || m_changed.size() > size_t(GetChildren().Count()) / 2) return End();
         const auto at = std::ranges::lower_bound(m_changed, place);
         if (at == m_changed.end() || *at != place) m_changed.insert(at, place);
     } catch (const std::bad_alloc&) {
-        if (m_boxes) m_boxes->Forget();
+        m_boxes = nullptr;
         End();
     }
 }
@@ -506,13 +507,15 @@ bool ChildIndex::Draw(ZelRender& below, int inside)
 bool ChildIndex::Measure(Zel3DBoundingBoxRender& walk, int inside)
 {
     if (s_isSwitchedOff) return false;
+    std::shared_ptr<ChildBoxes> boxes;
     {
         const std::scoped_lock lock(m_mutex);
         CheckList();
         m_lookups = 0;
-        if (!m_boxes) m_boxes = std::make_unique<ChildBoxes>();
+        if (!m_boxes) m_boxes = std::make_shared<ChildBoxes>();
+        boxes = m_boxes;
     }
-    return m_boxes->Draw(m_bag, walk, inside);
+    return boxes->Draw(m_bag, walk, inside);
 }
 
 void ChildIndex::Walk::DrawFound()

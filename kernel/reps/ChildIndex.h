@@ -99,6 +99,6 @@ private:
     int m_rest = 1;                                      // walks until it is made again
     int m_nextRest = 1;
     enum : char { Unknown, Yes, No } m_isOneShare = Unknown;
-    std::unique_ptr<ChildBoxes> m_boxes; // from the first walk on that measures
+    std::shared_ptr<ChildBoxes> m_boxes; // from a walk on that measures, until the list of children changes
 };
 }

@@ -406,6 +406,8 @@ TEST(ChildIndex, BoxesAreMeasuredAnewOnlyWhereSomethingHasMoved)
         EXPECT_EQ(measure(), std::max(1 + height, 1.f));
         EXPECT_LE(visits, 1);
     }
+    (*root->GetChildren())[0]->Destroy(); // many may follow, and none of them is looked for
+    EXPECT_EQ(root->GetIndex()->GetSizeInBytes(), sizeof(ChildIndex));
     root->Destroy();
 }
 
