@@ -15,6 +15,7 @@
 #include "platform/threads/ZelMutex.h"
 
 #include <algorithm>
+#include <deque>
 #include <vector>
 
 namespace {
@@ -30,7 +31,7 @@ struct Waiting {
     ZelMutex mutex;
     int locks = 0;
     bool ending = false; // the outermost Unlock ends them; those inside leave it to that one
-    std::vector<ZelManipulator*> queue;
+    std::deque<ZelManipulator*> queue;
     const ZelManipulator* told = nullptr; // its listeners know that it ends, but one of them has locked
 };
 Waiting& GetWaiting() // viewers may close until the very end
@@ -77,7 +78,7 @@ ZelManipulator::ZelManipulator(ZelCommand* father, const ZelString& name, ZelRep
 ZelManipulator::~ZelManipulator()
 {
     Trace("Delete");
-    std::erase(GetWaiting().queue, this);
+    if (m_isWaiting) std::erase(GetWaiting().queue, this);
     if (GetWaiting().told == this) GetWaiting().told = nullptr;
     std::erase(GetThoseWithViewer(), this);
     AssociateToRep(nullptr);
@@ -89,10 +90,10 @@ void ZelManipulator::Destroy()
 {
     Waiting& waiting = GetWaiting();
     const std::scoped_lock lock(waiting.mutex);
-    if (waiting.locks == 0)
-        DestroyNow();
-    else if (std::ranges::find(waiting.queue, this) == waiting.queue.end())
-        waiting.queue.push_back(this);
+    if (waiting.locks == 0) return DestroyNow();
+    if (m_isWaiting) return;
+    waiting.queue.push_back(this);
+    m_isWaiting = true;
 }
 
 void ZelManipulator::DestroyNow()
@@ -119,16 +120,16 @@ void ZelManipulator::Unlock(ZelManipulator* current)
     waiting.ending = true;
     while (waiting.locks == 0 && !waiting.queue.empty()) {
         ZelManipulator* next = waiting.queue.front();
-        waiting.queue.erase(waiting.queue.begin());
         const auto alive = ZelRef<ZelManipulator>::Share(next);
         if (next == current && next != std::exchange(waiting.told, nullptr))
             if (ZelCallbackManager* manager = next->GetCallbackManager())
                 manager->DispatchCallbacks(MANIPULATOR_DESTROYED(), nullptr);
-        if (waiting.locks == 0) {
-            next->DestroyNow();
-        } else if (std::ranges::find(waiting.queue, next) == waiting.queue.end()) {
+        if (waiting.locks > 0) {
             waiting.told = next;
-            waiting.queue.insert(waiting.queue.begin(), next);
+        } else {
+            waiting.queue.pop_front();
+            next->m_isWaiting = false;
+            next->DestroyNow();
         }
     }
     waiting.ending = false;
@@ -147,7 +148,7 @@ void ZelManipulator::Trace(const char* step) const
 void ZelManipulator::AssociateToRep(ZelRep* rep)
 {
     // Each rep calls DereferenceRep when it lets go.
-    while (const int count = m_moreReps.Count()) m_moreReps.RemoveAt(count - 1)->SetManipulator(nullptr);
+    while (!m_moreReps.empty()) m_moreReps.extract(m_moreReps.begin()).value()->SetManipulator(nullptr);
     if (ZelRep* old = std::exchange(m_rep, nullptr)) old->SetManipulator(nullptr);
     if (!rep) return;
     rep->SetManipulator(this);
@@ -158,28 +159,32 @@ void ZelManipulator::AssociateToRep(ZelRep* rep)
 void ZelManipulator::AddRepToManipulate(ZelRep* rep)
 {
     if (!rep) return;
+    rep->SetManipulator(nullptr);
+    m_moreReps.insert(rep); // before it knows this one: memory may be short
     rep->SetManipulator(this);
-    m_moreReps.Append(rep);
     CheckAutomaticImplementationOn(*rep);
 }
 
 void ZelManipulator::RemoveRepToManipulate(ZelRep* rep)
 {
-    if (m_moreReps.Remove(rep) >= 0) rep->SetManipulator(nullptr);
+    if (m_moreReps.erase(rep) > 0) rep->SetManipulator(nullptr);
 }
 
 void ZelManipulator::ReplaceRep(ZelRep& rep, ZelRep& by)
 {
     by.SetManipulator(this);
     if (m_rep == &rep) m_rep = &by;
-    if (const int at = m_moreReps.Locate(&rep); at >= 0) m_moreReps.Replace(at, &by);
+    if (auto place = m_moreReps.extract(&rep)) {
+        place.value() = &by;
+        m_moreReps.insert(std::move(place));
+    }
     if (rep.GetManipulator() == this) rep.SetManipulator(nullptr);
 }
 
 void ZelManipulator::DereferenceRep(ZelRep* rep)
 {
     if (m_rep == rep) m_rep = nullptr;
-    m_moreReps.Remove(rep);
+    m_moreReps.erase(rep);
 }
 
 void ZelManipulator::CheckAutomaticImplementationOn(ZelRep& rep)

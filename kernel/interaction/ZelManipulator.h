@@ -2,7 +2,8 @@
 
 #include "kernel/interaction/ZelManipulatorMediator.h"
 #include "platform/commands/ZelCommand.h"
-#include "platform/framework/ZelList.h"
+
+#include <set>
 
 class ZelDevice;
 class ZelNotification;
@@ -112,9 +113,10 @@ private:
     void EndDialogue();
     void DestroyNow();
 
+    bool m_isWaiting = false; // for the last Unlock, to end
     ZelVizViewer* m_viewer = nullptr;
     ZelRep* m_rep;
-    list<ZelRep> m_moreReps;
+    std::set<ZelRep*> m_moreReps;
     int m_state = Neutral;
     int m_active = 0;
     int m_editing = 0;
