@@ -10,6 +10,7 @@
 #include "platform/commands/ZelApplication.h"
 #include "platform/commands/ZelRecord.h"
 
+#include <algorithm>
 #include <cmath>
 
 using namespace zel;
@@ -38,7 +39,7 @@ void ViewerAnimations::Add(ZelVisuAnimationWeakRef* animation)
         // longer: by its time the first step would lead too far, and the next one back.
         running->FirstValuation(0);
         if (running->IsSleeping())
-            SetAlarm();
+            SetTimer(0); // one look at all of them when the application has started thousands, however long that takes
         else
             m_viewer.Draw();
     }
@@ -64,14 +65,15 @@ float ViewerAnimations::SetAlarm()
     ZelGraphicWindow* window = m_viewer.GetSupport();
     if (!window) return 0;
     const float delay = window->AlarmClockForAnimations();
-    CancelAlarm();
     if (delay > 0) SetTimer(delay);
+    if (delay < 0) CancelAlarm(); // otherwise it stays: whoever only asks draws nothing
     return delay;
 }
 
 void ViewerAnimations::SetTimer(float milliseconds)
 {
-    const int delay = int(std::ceil(milliseconds));
+    CancelAlarm();
+    const int delay = int(std::ceil(std::min(milliseconds, 1e9f))); // it looks again after eleven days
     if (ZelApplication* application = ZelApplication::MainApplication()) {
         m_alarm = ZelRef<ZelCommand>::Take(new ZelCommand);
         application->AddTimeOut(delay, m_alarm.Get(), &m_viewer, &ZelVizViewer::WakeUpAnimations);

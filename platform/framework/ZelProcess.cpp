@@ -22,9 +22,12 @@ struct Timer {
 };
 
 std::mutex timersMutex;
-std::map<int, Timer>& Timers()
+struct Timers {
+    std::map<int, Timer> running, free; // together all numbers from 1 on
+};
+Timers& GetTimers()
 {
-    static auto* const timers = new std::map<int, Timer>;
+    static auto* const timers = new Timers;
     return *timers;
 }
 
@@ -51,14 +54,14 @@ int ZelResetTimes(int id)
         return 0;
     }
     std::scoped_lock lock(timersMutex);
-    auto& timers = Timers();
+    auto& [running, free] = GetTimers();
     if (id < 0) {
-        id = 1;
-        while (timers.count(id)) ++id;
-    } else if (!timers.count(id)) {
+        id = free.empty() ? int(running.size()) + 1 : free.begin()->first;
+        running.insert(free.extract(id));
+    } else if (!running.count(id)) {
         return -1;
     }
-    timers[id] = Timer();
+    running[id] = Timer();
     return id;
 }
 
@@ -71,8 +74,9 @@ HRESULT ZelGetTimes(int id, unsigned long& cpu, unsigned long& elapsed)
         start = OwnTimer();
     } else {
         std::scoped_lock lock(timersMutex);
-        auto found = Timers().find(id);
-        if (found == Timers().end()) return E_INVALIDARG;
+        const auto& running = GetTimers().running;
+        const auto found = running.find(id);
+        if (found == running.end()) return E_INVALIDARG;
         start = found->second;
     }
     // A thread's own timer starts with the first question.
@@ -84,7 +88,7 @@ HRESULT ZelGetTimes(int id, unsigned long& cpu, unsigned long& elapsed)
 void ZelReleaseTimes(int id)
 {
     std::scoped_lock lock(timersMutex);
-    Timers().erase(id);
+    GetTimers().free.insert(GetTimers().running.extract(id)); // needs no memory, as destructors do this
 }
 
 HRESULT ZelGetMemoryInfo(uint64_t (&bytes)[7])

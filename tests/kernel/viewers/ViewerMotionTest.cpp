@@ -30,6 +30,7 @@
 #include <cmath>
 #include <functional>
 #include <optional>
+#include <thread>
 
 #include "tests/support/User.h" // X after the others: it defines common words
 
@@ -270,22 +271,26 @@ TEST_F(ViewerMotion, CountsWhatIsAskedForOnTheWayFromTheGoal)
     viewer->RemoveRep(&solid);
 }
 
-TEST_F(ViewerMotion, WakesAnAnimationWhenItsDelayIsOver)
+TEST_F(ViewerMotion, WakesAnimationsWhenTheirDelayIsOver)
 {
-    struct Flag : ZelVisuAnimation {
-        explicit Flag(bool& ended) : ZelVisuAnimation(0, 0, 1, 30), ended(ended) {}
-        ~Flag() override { ended = true; }
-        bool& ended;
+    struct Counted : ZelVisuAnimation {
+        explicit Counted(int& ended) : ZelVisuAnimation(0, 0, 1, 30), ended(ended) {}
+        ~Counted() override { ++ended; }
+        int& ended;
     };
     const auto viewer = Open<ZelViz3DViewer>();
     for (const bool hasApplication : {true, false}) {
         if (!hasApplication) application.reset();
-        bool ended = false;
-        ZelVisuAnimationWeakRef* animation = (new Flag(ended))->GetWeakRef();
-        viewer->AddAnimation(animation);
-        animation->Release();
+        int ended = 0;
+        const auto start = [&] {
+            viewer->AddAnimation(ZelRef<ZelVisuAnimationWeakRef>::Take((new Counted(ended))->GetWeakRef()).Get());
+        };
+        start();
         EXPECT_GT(viewer->AlarmClockForAnimations(), 0);
-        EXPECT_TRUE(desktop.RunUntil([&] { return ended; })) << hasApplication;
+        std::this_thread::sleep_for(std::chrono::milliseconds(40)); // the application is busy: the first one is late
+        start();
+        EXPECT_EQ(viewer->AlarmClockForAnimations(), 0); // whoever asks silences nothing
+        EXPECT_TRUE(desktop.RunUntil([&] { return ended == 2; })) << hasApplication;
         EXPECT_EQ(viewer->AlarmClockForAnimations(), -1);
     }
 }
