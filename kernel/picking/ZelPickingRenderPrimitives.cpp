@@ -487,14 +487,16 @@ void ZelPickingRender::DrawZelViz3DFace(ZelViz3DFace* face)
     bool isHit = false;
     int id = 0;
     const float* const own = m_givesNormals ? parts.normal : nullptr;
-    const bool hasNormals = m_vertexBuffer->GetNumberOfNormals() >= m_vertexBuffer->GetNumberOfVertices();
-    const float* const outwards = hasNormals ? m_vertexBuffer->GetNormals() : nullptr;
-    const float* const normals = m_givesNormals && !own ? outwards : nullptr;
+    // Vertices that a shared buffer has for plane faces alone come last, and have none.
+    const float* const normals = m_vertexBuffer->GetNormals();
+    const size_t normalFloats = 3 * size_t(m_vertexBuffer->GetNumberOfNormals());
     m_firstCrossing = m_list.GetPathCount();
     const auto test = [&](const void* indices, size_t a, size_t b, size_t c) { // true: the face is done
         const size_t at[] = {parts.Offset(indices, a), parts.Offset(indices, b), parts.Offset(indices, c)};
-        if (std::max({at[0], at[1], at[2]}) + 2 >= floats) return false; // damaged files
-        for (int i = 0; normals && i < 3; ++i) m_cornerNormals[i] = normals + at[i];
+        const size_t last = std::max({at[0], at[1], at[2]}) + 2;
+        if (last >= floats) return false; // damaged files
+        const float* const outwards = last < normalFloats ? normals : nullptr;
+        for (int i = 0; m_givesNormals && !own && outwards && i < 3; ++i) m_cornerNormals[i] = outwards + at[i];
         m_outward = parts.normal ? parts.normal : outwards ? outwards + at[0] : nullptr;
         const int before = m_list.GetPathCount();
         if (PickTriangle3D(vertices + at[0], vertices + at[1], vertices + at[2], own, id)) isHit = true;

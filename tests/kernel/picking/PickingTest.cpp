@@ -987,25 +987,32 @@ TEST_F(PicksInSpace, LoseOnlyWhatMayBeHiddenWhenTheListIsFull)
     rep->Destroy();
 }
 
-TEST_F(PicksInSpace, GiveTheNormalOfCurvedFaces)
+TEST_F(PicksInSpace, FindCurvedFacesByTheirNormals)
 {
     const float corners[] = {-10, -10, 0, 10, -10, 0, 0, 30, 0}, normals[] = {-1, 0, 1, 1, 0, 1, 0, 0, 1};
-    const int triangle[] = {0, 3, 6};
-    auto* rep = new Zel3DCustomRep;
-    rep->AddGP(new Zel3DFaceGP(corners, 9, normals, 9, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr,
-                               0, ZelCopyVertices | ZelCopyNormals, nullptr),
-               Kind(ZelKindSkin));
-    rep->SetBoundingElement(Zel3DBoundingSphere({0, 0, 0}, 60, 0));
+    const float below[] = {-20, -20, -5, 20, -20, -5, 0, 60, -5}, plane[] = {0, 0, 1};
+    const int triangle[] = {0, 6, 3}; // it turns away from the eye, but its normals don't
+    auto* const rep = new ZelSurfacicRep;
+    const auto add = [&](const float* points, const float* outwards, int floats) {
+        rep->AddGeomFace(new Zel3DFaceGP(points, 9, outwards, floats, triangle, 1, nullptr, 0, nullptr, nullptr, 0,
+                                         nullptr, nullptr, 0, ZelCopyVertices | ZelCopyNormals, nullptr),
+                         new ZelGraphicAttributeSet(Kind(ZelKindVolume)));
+    };
+    add(corners, normals, 9);
+    add(below, plane, 3);
     viewpoint->AddRep(rep);
-    window->InitViewpoints();
-    ZelMathPoint2Df pixel;
-    viewpoint->ComputePixelFromModel({5, -10 + 1e-2f, 0}, pixel, 200, 100, window->GetPixelDensity(),
-                                     window->GetPixelAspect());
-    Pick(pixel.x, pixel.y, 2, ZelPickSimpleWithNormal);
-    ASSERT_EQ(found.GetPathCount(), 1);
-    const ZelMathDirectionf normal = Path(0).GetGlobalNormal();
-    EXPECT_NEAR(normal.x / normal.z, 0.5f, 0.01f); // half-way from the middle to the corner
-    EXPECT_NEAR(normal.y, 0, 1e-5f);
+    for (const bool isStripped : {false, true}) { // then they share a buffer with plane ones
+        if (isStripped) rep->StripGeometry();
+        const ZelMathPoint2Df pixel = ToPixel({5, -10 + 1e-2f, 0});
+        for (const int style : {ZelPickSimple, ZelPickSimpleWithNormal}) {
+            Pick(pixel.x, pixel.y, 2, style);
+            ASSERT_GT(found.GetPathCount(), 0);
+            EXPECT_EQ(Path(0).GetCurrentSubElement(), 0) << isStripped << style;
+        }
+        const ZelMathDirectionf normal = Path(0).GetGlobalNormal();
+        EXPECT_NEAR(normal.x / normal.z, 0.5f, 0.01f) << isStripped; // half-way from the middle to the corner
+        EXPECT_NEAR(normal.y, 0, 1e-5f);
+    }
     viewpoint->RemoveRep(rep);
     rep->Destroy();
 }
