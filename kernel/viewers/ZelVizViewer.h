@@ -195,7 +195,8 @@ class ZelVizViewer : public ZelCommand {
     int GetOcclusionMode() const;
     void SetLogicalOperation(const int operation); // between what is drawn and what is there: GL's number, 0 for none
     void SetPolygonDrawingMode(const int mode);
-    // The kept picture stays until EmptySprites, also when the view turns. What moves over it: ZelRep::SetCollectPath.
+    // The kept picture stays, also when the view turns, until GetSupport()->SetUpdateSpritesMapsFlag(1) asks for a new
+    // one, or EmptySprites for none: then frames draw everything. What moves over it: ZelRep::SetCollectPath.
     void ActivateSprites(int on);
     int AreSpritesActivated() const;
     void EmptySprites();

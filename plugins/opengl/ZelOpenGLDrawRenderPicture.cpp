@@ -39,7 +39,9 @@ bool ZelOpenGLDrawRender::HasSprites(const ZelViewpoint& viewpoint) const
 
 void ZelOpenGLDrawRender::RestoreSprites(const ZelViewpoint& viewpoint)
 {
-    m_showsKeptPicture = HasSprites(viewpoint) && !m_support->GetUpdateSpritesMapsFlag();
+    // Without a picture, as after EmptySprites, the frame draws everything.
+    m_showsKeptPicture =
+        HasSprites(viewpoint) && !m_support->GetUpdateSpritesMapsFlag() && m_context.GetCanvas().HasSprites();
     if (m_showsKeptPicture) m_context.GetCanvas().RestoreSprites();
 }
 

@@ -337,6 +337,9 @@ TEST_F(Environment, StandsBehindThePictureOfWhatStays)
             Draw();
             EXPECT_EQ(look(), anew) << mode << " in frame " << frame;
         }
+        m_support->EmptySprites();
+        Draw();
+        EXPECT_EQ(look(), anew) << mode << " once the picture has gone";
     }
 }
 
