@@ -1,9 +1,9 @@
 // Shows a sample assembly in a window. The middle button pans; with the left one pressed as well it turns the view, and
 // after a click of the left one it zooms, as the wheel does. A click of the middle button looks at a point. The left
-// button selects parts and moves them; on the axis in the corner it goes over to the drawing, and back. "p" and "n" go
-// to the previous and the next view, "r" shows everything, "h" hides the faces and what lies behind them, "v" changes
-// between a perspective and a parallel view with its scale, "s" shows a ruler, "d" has the lights of the scene cast
-// soft shadows, "o" has parts outlined instead of lit up, and "q" ends the program.
+// button selects parts and moves them. "p" and "n" go to the previous and the next view, "r" shows everything, "h"
+// hides the faces and what lies behind them, "v" changes between a perspective and a parallel view with its scale, "s"
+// shows a ruler, "d" has the lights of the scene cast soft shadows, "o" has parts outlined instead of lit up, and "q"
+// ends the program.
 #include "examples/viewer/Hints.h"
 #include "examples/viewer/Parts.h"
 #include "examples/viewer/SampleAssembly.h"
@@ -177,7 +177,6 @@ bool Application::Show()
     m_viewer->SetViewMode(ZelViewMaterials, 1);
     if (m_options.withoutHiddenLines) m_viewer->SetHLR(1);
     if (m_options.dashesHiddenLines) m_viewer->SetViewMode(ZelViewHiddenEdges, 1);
-    m_viewer->SetAxisPickable(1);
     m_viewer->SetCurrentScaleDisplay(1);
     m_viewer->SetInfiniteEnvironment(m_options.environment);
     m_viewer->AddRep(m_scene);
