@@ -8,28 +8,22 @@
 #include "platform/framework/ZelUnicodeString.h"
 #include "platform/threads/ZelMutex.h"
 
-#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <map>
 #include <mutex>
 #include <string>
-#include <unordered_set>
+#include <unordered_map>
+#include <utility>
 
 namespace {
 // Textures die until the very end of the process.
 struct Shared {
     ZelMutex mutex;
+    std::unordered_map<const ZelTexturePixelImage*, long> alive; // with their number in the list; 0: not in it
+    long last = 0;
     list<ZelTexturePixelImage> images;
-    std::multimap<std::string, ZelTexturePixelImage*> byPath; // the same ones, the first of a path first
-
-    auto Find(const ZelTexturePixelImage* image) const
-    {
-        const auto [first, last] = byPath.equal_range(std::string(image->GetPathName()));
-        const auto found = std::find_if(first, last, [&](const auto& entry) { return entry.second == image; });
-        return found == last ? byPath.end() : found;
-    }
-    std::unordered_set<ZelTexturePixelImage*> alive;
+    std::map<std::pair<std::string, long>, ZelTexturePixelImage*> byPath; // the same ones, by path and number
 };
 Shared& GetShared()
 {
@@ -75,23 +69,21 @@ ZelTexturePixelImage::~ZelTexturePixelImage()
     ZelVisTexturesStorageManager::sFreeStorageInAllManagers(m_storageId);
     Shared& shared = GetShared();
     std::scoped_lock lock(shared.mutex);
-    if (shared.images.Remove(this) >= 0) shared.byPath.erase(shared.Find(this));
-    shared.alive.erase(this);
+    const long number = shared.alive.extract(this).mapped();
+    if (number == 0) return;
+    shared.byPath.erase({std::string(m_pathName), number});
+    shared.images.RemoveOnly(this);
 }
 
 void ZelTexturePixelImage::SetPathName(const ZelString& path)
 {
     Shared& shared = GetShared();
     std::scoped_lock lock(shared.mutex);
-    const auto listed = shared.Find(this);
-    const bool isListed = listed != shared.byPath.end();
-    if (isListed) shared.byPath.erase(listed);
+    auto listed = shared.byPath.extract({std::string(m_pathName), shared.alive.at(this)});
     m_pathName = path;
-    if (!isListed) return;
-    const int place = shared.images.Locate(this);
-    auto [next, last] = shared.byPath.equal_range(std::string(path));
-    while (next != last && shared.images.Locate(next->second) < place) ++next;
-    shared.byPath.emplace_hint(next, m_pathName, this); // among others of that path in its old place
+    if (!listed) return;
+    listed.key().first = std::string(path);
+    shared.byPath.insert(std::move(listed));
 }
 
 int ZelTexturePixelImage::Destroy()
@@ -105,7 +97,7 @@ void ZelTexturePixelImage::Register()
 {
     Shared& shared = GetShared();
     std::scoped_lock lock(shared.mutex);
-    shared.alive.insert(this);
+    shared.alive.emplace(this, 0);
 }
 
 // --- Content ---
@@ -162,7 +154,7 @@ void ZelTexturePixelImage::SetAllImagePixelsModification()
 {
     Shared& shared = GetShared();
     std::scoped_lock lock(shared.mutex);
-    for (const ZelTexturePixelImage* image : shared.alive)
+    for (const auto& [image, number] : shared.alive)
         ZelVisTexturesStorageManager::sResetStorageInAllManagers(image->m_storageId);
 }
 
@@ -218,10 +210,12 @@ int ZelTexturePixelImage::AddList(ZelTexturePixelImage* image)
     if (!image) return 0;
     Shared& shared = GetShared();
     std::scoped_lock lock(shared.mutex);
-    if (shared.Find(image) != shared.byPath.end()) return 1;
+    long& number = shared.alive.at(image);
+    if (number > 0) return 1;
     image->AddReference();
     shared.images.Append(image);
-    shared.byPath.emplace(image->m_pathName, image);
+    number = ++shared.last;
+    shared.byPath.emplace(std::pair(std::string(image->m_pathName), number), image);
     return 0;
 }
 
@@ -231,10 +225,10 @@ int ZelTexturePixelImage::RemoveList(ZelTexturePixelImage* image)
     {
         Shared& shared = GetShared();
         std::scoped_lock lock(shared.mutex);
-        const auto listed = shared.Find(image);
-        if (listed == shared.byPath.end()) return 1;
-        shared.byPath.erase(listed);
-        shared.images.Remove(image);
+        const long number = std::exchange(shared.alive.at(image), 0);
+        if (number == 0) return 1;
+        shared.byPath.erase({std::string(image->m_pathName), number});
+        shared.images.RemoveOnly(image);
     }
     image->SubReference();
     image->Destroy();
@@ -251,8 +245,8 @@ ZelTexturePixelImage* ZelTexturePixelImage::GetImageFromList(const ZelString& pa
     if (path.IsEmpty()) return nullptr;
     Shared& shared = GetShared();
     std::scoped_lock lock(shared.mutex);
-    const auto [first, last] = shared.byPath.equal_range(std::string(path));
-    return first == last ? nullptr : first->second;
+    const auto first = shared.byPath.lower_bound({std::string(path), 0});
+    return first != shared.byPath.end() && first->second->m_pathName == path ? first->second : nullptr;
 }
 
 ZelTexturePixelImage* ZelTexturePixelImage::GetImageFromList(const int position)
