@@ -305,8 +305,8 @@ float Zel2DGeometricTextGP::GetMillimetersHigh(ZelRender& render, ZelViewpoint& 
 
 bool Zel2DGeometricTextGP::IsTiny(ZelRender& render, ZelViewpoint& viewpoint) const
 {
-    constexpr float smallest = 1.5f; // for outlines to be seen as such
-    return GetMillimetersHigh(render, viewpoint) < smallest;
+    constexpr float smallest = 1.5f; // for outlines to be seen as such; prints show them in less
+    return GetMillimetersHigh(render, viewpoint) * render.GetPixelScale() < smallest;
 }
 
 bool Zel2DGeometricTextGP::IsDrawnInStrokes(ZelRender& render, ZelViewpoint& viewpoint) const

@@ -70,20 +70,22 @@ protected:
             new Zel2DGeometricTextGP(position, text, 5, 0, 3, 1, ZelFont::sGetFont(font, 0), path, orientation, -10000,
                                      1, slant, 0, ZelFont::sGetVisuFontCurrentVersion()));
     }
-    static std::string Draw(Zel2DGeometricTextGP& text, const ZelViewpoint& viewpoint, float* right = nullptr)
+    static std::string Draw(Zel2DGeometricTextGP& text, const ZelViewpoint& viewpoint, float* right = nullptr,
+                            float size = 100)
     {
         ZelSupport support(100, 100, reinterpret_cast<void*>(-1));
+        support.ScaleTo(size, size);
         TextPicture picture(support);
         text.ImmediateDraw(picture, &viewpoint, nullptr);
         if (right) *right = picture.right;
         return picture.drawn;
     }
-    static std::string Draw(Zel2DGeometricTextGP& text, float pixelsPerUnit, float* right = nullptr)
+    static std::string Draw(Zel2DGeometricTextGP& text, float pixelsPerUnit, float* right = nullptr, float size = 100)
     {
         const auto viewpoint =
             ZelRef<Zel2DViewpoint>::Take(new Zel2DViewpoint(ZelMathPoint2Df(0, 0), 2 * pixelsPerUnit / 100));
         viewpoint->SetZoomType(ZelZoomHalfHeight);
-        return Draw(text, *viewpoint, right);
+        return Draw(text, *viewpoint, right, size);
     }
 
     const TemporaryFolder m_both, m_strokes;
@@ -102,6 +104,8 @@ TEST_F(GeometricText, SmallTextsInOutlinesAreDrawnInStrokesOfTheSameLength)
     text->GetBoundingBox(corners);
     EXPECT_NEAR(corners[0], 10, 1e-4);
     EXPECT_NEAR(right, corners[2], 0.1f);
+    EXPECT_EQ(Draw(*text, 0.5f), ".");
+    EXPECT_EQ(Draw(*text, 0.5f, nullptr, 500), "filled ") << "a print has the pixels for them";
 
     // On a floor in a scene, near the eye; the origin of the drawing is far away.
     const auto scene =
