@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <unordered_set>
 
 // A subscription hangs in the chain of its event and in that of its subscriber: it leaves both at once, however many
 // others there are.
@@ -18,6 +19,7 @@ struct ZelCallbackManager::Table {
     struct Chain {
         Subscription* first = nullptr;
         Subscription* last = nullptr;
+        int count = 0;
     };
     struct Call {
         ZelCallbackFunction function;
@@ -33,7 +35,7 @@ struct ZelCallbackManager::Table {
     };
     struct Party { // an object that subscribes, publishes or both
         Chain subscriptions = {};
-        ZelCallbackManager* manager = nullptr;
+        ZelCallbackManager* manager = nullptr; // its default one
     };
 
     static Table& Get()
@@ -47,24 +49,35 @@ struct ZelCallbackManager::Table {
         (item.*links).previous = chain.last;
         (chain.last ? (chain.last->*links).next : chain.first) = &item;
         chain.last = &item;
+        ++chain.count;
     }
     template<Links Subscription::*links> static void Unlink(Chain& chain, Subscription& item)
     {
         const auto [previous, next] = item.*links;
         (previous ? (previous->*links).next : chain.first) = next;
         (next ? (next->*links).previous : chain.last) = previous;
+        --chain.count;
     }
 
     ZelCallback Add(ZelCallbackManager& manager, const char* event, const Call& call, const ZelBaseUnknown* publisher,
                     ZelBaseUnknown* subscriber);
     void Remove(Subscription& subscription);
-    // Those of one subscriber that the test accepts.
-    template<class Test> void RemoveOf(const ZelBaseUnknown* subscriber, Test test);
+    template<Links Subscription::*links, class Test> void RemoveFrom(const Chain& chain, Test test)
+    {
+        for (Subscription* next = chain.first; next;) {
+            Subscription& current = *std::exchange(next, (next->*links).next);
+            if (test(current)) Remove(current);
+        }
+    }
+    // Those of one subscriber that the test accepts. If there is a manager, all of them are among its own.
+    template<class Test> void RemoveOf(const ZelBaseUnknown* subscriber, const ZelCallbackManager* manager, Test test);
 
     std::mutex mutex; // never held while a callback runs or an object ends
     ZelCallback lastId = 0;
     std::unordered_map<ZelCallback, Subscription> subscriptions;
     std::unordered_map<const ZelBaseUnknown*, Party> parties;
+    // Not, or not only, through their default manager. They stay, as subscribers may leave a publisher after its end.
+    std::unordered_set<const ZelBaseUnknown*> heardElsewhere;
 };
 
 struct ZelCallbackManager::Channel {
@@ -148,6 +161,8 @@ ZelCallback ZelCallbackManager::Table::Add(ZelCallbackManager& manager, const ch
     // All memory first, then the links: who has no chain of its own would still be called after its end.
     Party* const party = subscriber ? &parties[subscriber] : nullptr;
     if (party) Watch(subscriber);
+    const auto source = parties.find(publisher);
+    if (source == parties.end() || source->second.manager != &manager) heardElsewhere.insert(publisher);
     const ZelCallback id = ++lastId;
     Subscription& added =
         subscriptions.try_emplace(id, Subscription{id, call, publisher, subscriber, channel}).first->second;
@@ -165,15 +180,22 @@ void ZelCallbackManager::Table::Remove(Subscription& subscription)
     subscriptions.erase(subscription.id);
 }
 
-template<class Test> void ZelCallbackManager::Table::RemoveOf(const ZelBaseUnknown* subscriber, Test test)
+template<class Test>
+void ZelCallbackManager::Table::RemoveOf(const ZelBaseUnknown* subscriber, const ZelCallbackManager* manager, Test test)
 {
-    std::scoped_lock lock(mutex);
     const auto party = parties.find(subscriber);
     if (party == parties.end()) return;
-    for (Subscription* next = party->second.subscriptions.first; next;) {
-        Subscription& current = *std::exchange(next, next->ofSubscriber.next);
-        if (test(current)) Remove(current);
-    }
+
+    // Most objects are heard by few, but one subscriber may hear very many of them.
+    const Chain& own = party->second.subscriptions;
+    const Channel* const first = manager ? manager->m_channels.load() : nullptr;
+    int heard = 0;
+    for (const Channel* channel = first; channel; channel = channel->next) heard += channel->subscriptions.count;
+    if (!manager || heard > own.count) return RemoveFrom<&Subscription::ofSubscriber>(own, test);
+    for (const Channel* channel = first; channel; channel = channel->next)
+        RemoveFrom<&Subscription::inChannel>(channel->subscriptions, [&](const Subscription& item) {
+            return item.subscriber == subscriber && test(item);
+        });
 }
 
 ZelCallbackManager::~ZelCallbackManager()
@@ -212,7 +234,9 @@ void ZelCallbackManager::DispatchCallbacks(const char* event, ZelNotification* n
 
 void ZelCallbackManager::RemoveSubscriberCallbacks(const ZelBaseUnknown* subscriber)
 {
-    Table::Get().RemoveOf(subscriber, [this](const auto& item) { return item.channel->manager == this; });
+    Table& table = Table::Get();
+    std::scoped_lock lock(table.mutex);
+    table.RemoveOf(subscriber, this, [this](const auto& item) { return item.channel->manager == this; });
 }
 
 void ZelCallbackManager::Forget(ZelBaseUnknown* object)
@@ -234,6 +258,7 @@ ZelCallbackManager* GetDefaultCallbackManager(ZelBaseUnknown* publisher)
     std::scoped_lock lock(table.mutex);
     ZelCallbackManager*& manager = table.parties[publisher].manager;
     ZelCallbackManager::Watch(publisher);
+    if (!manager && dynamic_cast<ZelCallbackManager*>(publisher)) table.heardElsewhere.insert(publisher);
     if (!manager) manager = new ZelCallbackManager(publisher);
     return manager;
 }
@@ -260,7 +285,11 @@ void ZelEventSubscriber::RemoveCallbacksOn(ZelBaseUnknown* publisher, const char
 {
     if (!event) return;
     // The publisher may be dead already: only its address is compared.
-    ZelCallbackManager::Table::Get().RemoveOf(this, [=](const auto& item) {
+    auto& table = ZelCallbackManager::Table::Get();
+    std::scoped_lock lock(table.mutex);
+    const auto party = table.parties.find(publisher);
+    const bool isSure = party != table.parties.end() && !table.heardElsewhere.contains(publisher);
+    table.RemoveOf(this, isSure ? party->second.manager : nullptr, [=](const auto& item) {
         return (item.publisher == publisher || item.channel->manager == publisher) && item.channel->event == event &&
                item.call.clientData == clientData;
     });

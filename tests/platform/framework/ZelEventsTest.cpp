@@ -88,6 +88,24 @@ TEST(ZelEvents, RemovalByPublisherEventAndData)
     EXPECT_EQ(listener.heard, 2);
 }
 
+TEST(ZelEvents, RemovalFindsAllManagersThatAPublisherHasHad)
+{
+    struct Moving : Publisher {
+        ZelCallbackManager* GetCallbackManager() override { return now ? now : Publisher::GetCallbackManager(); }
+        ZelCallbackManager* now = nullptr;
+    };
+    ZelCallbackManager own;
+    Moving publisher;
+    Listener listener;
+    for (ZelCallbackManager* manager : {static_cast<ZelCallbackManager*>(nullptr), &own}) {
+        publisher.now = manager;
+        listener.Listen(publisher);
+    }
+    listener.RemoveCallbacksOn(&publisher, "Changed", nullptr);
+    publisher.Send();
+    EXPECT_EQ(listener.heard, 0);
+}
+
 TEST(ZelEvents, AMemberManagerMayEndInsideItsOwnEvent)
 {
     struct Window {
