@@ -1,5 +1,6 @@
 #include "plugins/opengl/OpenGLDrawing.h"
 
+#include "kernel/core/ZelSymbolType.h"
 #include "plugins/opengl/OpenGLEffects.h"
 #include "plugins/opengl/OpenGLGlyphs.h"
 #include "plugins/opengl/OpenGLLineCutter.h"
@@ -531,7 +532,9 @@ void OpenGLDrawing::AddSymbols(const float* points, unsigned count, unsigned sym
     if (!count || symbol >= unsigned(ZelOpenGLSymbols::Count)) return;
     // Squares, since GL leaves out whole points whose middle lies beside the window.
     constexpr unsigned most = maxVertices / 4;
-    constexpr int16_t size = ZelOpenGLSymbols::Size;
+    constexpr int16_t whole = ZelOpenGLSymbols::Size;
+    const int16_t size = symbol == SMALLDOT ? 1 : whole; // scans have hundreds of thousands of these
+    const int16_t first = (whole - size) / 2, last = int16_t(first + size);
     for (; count; count -= std::min(count, most), points += 3 * size_t(most)) {
         const unsigned squares = std::min(count, most);
         MakeRoom(4 * size_t(squares), 6 * size_t(squares));
@@ -539,8 +542,8 @@ void OpenGLDrawing::AddSymbols(const float* points, unsigned count, unsigned sym
             Add(GetStyle(OpenGLShape::Point), 4 * squares, 6 * squares, AddRecord({{m_color, blankColor, 0, symbol}}));
         for (unsigned i = 0; i < 4 * squares; ++i) {
             const bool right = i % 4 == 1 || i % 4 == 2, top = i % 4 >= 2;
-            const int16_t corner[] = {right ? size : int16_t(-size), top ? size : int16_t(-size),
-                                      right ? size : int16_t(0), top ? int16_t(0) : size};
+            const int16_t corner[] = {right ? size : int16_t(-size), top ? size : int16_t(-size), right ? last : first,
+                                      top ? first : last};
             room.vertices[i].Set(points + 3 * size_t(i / 4), room.record);
             std::copy_n(corner, 4, room.vertices[i].normal);
         }
