@@ -638,6 +638,13 @@ OpenGLEffects& OpenGLDrawing::GetEffects()
     return *m_effects;
 }
 
+bool OpenGLDrawing::Shows(GLuint texture) const
+{
+    const auto shows = [=](const auto& elements) { return elements.style.texture == texture; };
+    return std::any_of(m_batch.groups.data(), m_batch.groups.data() + m_batch.groupCount, shows) ||
+           std::ranges::any_of(m_batch.instanced, shows);
+}
+
 void OpenGLDrawing::Flush()
 {
     if (!IsOpen()) return ZelOpenGLGeometry::Get().Send(); // what was stored may change from now on

@@ -120,6 +120,7 @@ public:
     std::vector<float>& GetPoints() { return m_points; } // room for callers, as the next one
     std::vector<uint8_t>& GetPixels() { return m_pixels; }
     bool IsOpen() const { return !m_batch.IsEmpty(); }
+    bool Shows(GLuint texture) const; // what is open
 
 private:
     static constexpr uint32_t None = OpenGLBatch::None;

@@ -575,7 +575,7 @@ void ZelOpenGLDrawRender::SetBacks(SolidBacks backs)
 void ZelOpenGLDrawRender::SetClippingMode(int on)
 {
     m_clippingOn = on != 0;
-    UpdateClippingPlanes();
+    if (m_clippingPlaneCount > 0) UpdateClippingPlanes(); // glass isn't sorted across this
 }
 
 void ZelOpenGLDrawRender::DrawClippingPlanes(float* planes)

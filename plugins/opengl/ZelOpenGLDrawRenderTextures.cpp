@@ -48,7 +48,6 @@ GLuint ZelOpenGLDrawRender::FindTexture(ZelTexturePixelImage& image)
         width = std::min(width, largest);
         height = std::min(height, largest);
 
-        m_drawing.Flush(); // the unit belongs to the open batch
         glActiveTexture(GL_TEXTURE0 + OpenGLPrograms::ImageUnit);
         glBindTexture(GL_TEXTURE_2D, texture);
         const auto isRefused = [&](GLenum format, const unsigned char* data) {
@@ -89,7 +88,10 @@ GLuint ZelOpenGLDrawRender::FindTexture(ZelTexturePixelImage& image)
     }
     if (!storage) return 0;
     if (storage->texture && storage->state) return storage->texture;
-    if (!storage->texture) glGenTextures(1, &storage->texture);
+    if (!storage->texture)
+        glGenTextures(1, &storage->texture);
+    else if (m_drawing.Shows(storage->texture)) // with the pixels that it had until now
+        m_drawing.Flush();
     if (std::ranges::find(m_refusedTextures, storage->texture) != m_refusedTextures.end()) return 0;
     storage->state = load(storage->texture);
     if (storage->state) return storage->texture;

@@ -7,6 +7,7 @@
 #include "kernel/drawing2d/Zel2DPointRep.h"
 #include "kernel/drawing2d/Zel2DScissorBagRep.h"
 #include "kernel/drawing2d/Zel2DShapeReps.h"
+#include "kernel/environment/ZelGroundRep.h"
 #include "kernel/filters/ZelVisClippingFilter.h"
 #include "kernel/images/ZelTexturePixelImage.h"
 #include "kernel/primitives/Zel3DCurvedPipeGP.h"
@@ -442,7 +443,16 @@ TEST_F(Rendering, GlassTintsWhatLiesBehindWhateverTheOrder)
     farther.SetMatrix(Zel4x4Matrix(ZelMathVectorf(-0.5f, 0, 3)));
     Part solid(ZelKindVolume, [&](ZelRender& render) { cube.face->Draw(render); });
     Part red(ZelKindVolume, [&](ZelRender& render) { cube.face->Draw(render); });
-    Part green(ZelKindVolume, [&](ZelRender& render) { cube.face->Draw(render); });
+    const unsigned char white[] = {255, 255, 255};
+    auto* const image = new ZelTexturePixelImage(1, 1, ZelPixelImageRGB, white);
+    auto* const picture = new ZelGraphicMaterial(image, ZelTextureModulate, ZelTextureNearest, ZelTextureNearest,
+                                                 ZelMappingPlanar, ZelTextureClamp, ZelTextureClamp, nullptr, nullptr);
+    picture->AddReference();
+    Part green(ZelKindVolume, [&](ZelRender& render) {
+        render.SetCurrentMaterial(picture);
+        cube.face->Draw(render);
+        render.SetCurrentMaterial(nullptr);
+    });
     solid.SetColorRGBA(255, 255, 255, 255);
     red.SetColorRGBA(255, 0, 0, 128);
     green.SetColorRGBA(0, 255, 0, 128);
@@ -454,12 +464,15 @@ TEST_F(Rendering, GlassTintsWhatLiesBehindWhateverTheOrder)
     const int noMode = 0;
     cut.AddFilter(ZelRef<ZelVisFilter>::Take(ZelVisClippingFilter::Create(1, point, normal, &noMode, nullptr)).Get());
     cut.AddChild(solid);
+    ZelGroundRep ground({0, 0, -5}, {0, 0, 1}, 3, 1, 1, 0, 0, 0);
+    m_support->SetViewMode(ZelViewMaterials, 1);
     m_support->SetGlobalAmbientLight(1, 1, 1);
 
     Color first;
     for (const bool reversed : {false, true}) {
-        Zel3DRep* const reps[] = {reversed ? &farther : &nearer, &cut, reversed ? &nearer : &farther};
+        Zel3DRep* const reps[] = {reversed ? &farther : &nearer, &cut, &ground, reversed ? &nearer : &farther};
         for (Zel3DRep* rep : reps) m_viewpoint->AddRep(rep);
+        image->SetImagePixelsModification(); // so that it is loaded between both
         Draw();
         for (Zel3DRep* rep : reps) m_viewpoint->RemoveRep(rep);
         const Color color = At(0, 0);
@@ -468,6 +481,8 @@ TEST_F(Rendering, GlassTintsWhatLiesBehindWhateverTheOrder)
         if (!reversed) first = color;
         EXPECT_EQ(color, first);
     }
+    picture->SubReference();
+    ZelGraphicMaterial::Destroy(picture);
 }
 
 TEST_F(Rendering, TexturesLieOnFacesAsTheirMaterialSays)
@@ -513,6 +528,24 @@ TEST_F(Rendering, TexturesLieOnFacesAsTheirMaterialSays)
     image->SetImagePixelsModification();
     Draw();
     EXPECT_EQ(At(-1, -1), (Color{0, 0, 0, 255})) << "a changed image is loaded again";
+
+    Immediate labels([&](ZelRender& render) { // they share the image, each with pixels of its own
+        for (const bool isRight : {false, true}) {
+            std::fill_n(image->GetPixelsToModify(), sizeof texels, isRight ? 255 : 0);
+            image->SetImagePixelsModification();
+            Zel4x4Matrix place(ZelMathVectorf(isRight ? 2 : -2, 0, 1));
+            ZelRender* const inner = render.PushMatrix(place);
+            render.SetTexture(1, *material);
+            plain.Draw(render);
+            render.PopMatrix(inner);
+        }
+    });
+    Part both(ZelKindVolume, [&](ZelRender& render) { labels.Draw(render); });
+    both.SetColorRGBA(255, 255, 255, 255);
+    m_viewpoint->AddRep(&both);
+    Draw();
+    EXPECT_EQ(At(-1, 0), (Color{0, 0, 0, 255}));
+    EXPECT_EQ(At(1, 0), (Color{255, 255, 255, 255}));
 
     material->SubReference();
     ZelGraphicMaterial::Destroy(material);
