@@ -259,10 +259,13 @@ uint32_t OpenGLDrawing::GetRecord(OpenGLShape shape)
 
 OpenGLDrawing::Group& OpenGLDrawing::GetGroup(const Style& style)
 {
+    // Of parts in one place the one that is drawn first is seen, which must not change with what else a view shows. So
+    // elements of any order keep theirs, too, until there are many groups: each one is a call.
+    constexpr size_t many = 256;
     // The style that was used last is the likely one, and the only one that may go on where order matters.
     for (size_t i = m_batch.order == Order::FarFirst ? 0 : m_batch.groupCount; i-- > 0;) {
         if (m_batch.groups[i].style == style && m_batch.groups[i].record == None) return m_batch.groups[i];
-        if (m_batch.order != Order::Any) break;
+        if (m_batch.order != Order::Any || i < many) break;
     }
     return AddGroup(style);
 }

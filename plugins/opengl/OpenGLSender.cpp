@@ -281,9 +281,11 @@ void OpenGLSender::SendSliceRecords(OpenGLBatch& batch)
 {
     m_records.resize(batch.lastSlice ? batch.lastSlice - batch.firstSlice + 1 : 0);
     for (size_t i = 0; i < m_records.size(); ++i) m_records[i] = batch.sliceUses[batch.firstSlice + i].value;
-    for (const OpenGLBatch::Instances& instances : batch.instanced)
+    for (const OpenGLBatch::Instances& instances : batch.instanced) {
         for (uint32_t i = instances.last; i != OpenGLBatch::None; i = batch.instances[i].previous)
             m_records.push_back(batch.instances[i].record);
+        std::reverse(m_records.end() - instances.count, m_records.end());
+    }
     for (size_t i = 0; i < batch.groupCount; ++i)
         if (batch.groups[i].record != OpenGLBatch::None)
             m_records.push_back(std::exchange(batch.groups[i].record, m_records.size()));

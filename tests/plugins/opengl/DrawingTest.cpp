@@ -412,6 +412,38 @@ TEST_F(Drawing, StoredElementsLookLikeStreamedOnes)
     EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
 }
 
+// As two versions of an assembly do: otherwise their colours would change with the view.
+TEST_F(Drawing, OfPartsInOnePlaceTheFirstIsSeen)
+{
+    ZelOpenGLGeometry& geometry = ZelOpenGLGeometry::Get();
+    const float corners[] = {0, 0, 0, 10, 0, 0, 10, 10, 0, 0, 10, 0};
+    std::vector<OpenGLVertex> vertices(20000); // few fit into a buffer
+    for (size_t i = 0; i < 4; ++i) vertices[i].Set(corners + 3 * i, 0);
+    std::vector<unsigned> parts;
+    const auto getBuffer = [&](size_t part) { return geometry.Find(parts[part]).buffer; };
+    do parts.push_back(geometry.Store(vertices, {0, 1, 2, 0, 2, 3}));
+    while (parts.size() < 3 || getBuffer(parts.size() - 1) == getBuffer(0) ||
+           getBuffer(parts.size() - 1) != getBuffer(parts.size() - 2));
+
+    glDepthFunc(GL_LESS);
+    m_drawing.SetOrder(OpenGLDrawing::Order::Any);
+    const auto add = [&](unsigned part, double x, uint32_t color) {
+        OpenGLMatrix matrix;
+        matrix.m[12] = x;
+        m_drawing.SetMatrix(matrix);
+        m_drawing.SetColor(color);
+        m_drawing.AddStored(OpenGLShape::Mesh, part, geometry.Find(part).indices);
+    };
+    add(parts[parts.size() - 2], 100, blue);
+    add(parts.front(), 0, red);
+    add(parts.back(), 0, green);
+    for (const uint32_t color : {red, green}) add(parts.front(), 50, color);
+    EXPECT_EQ(Read(5, 5), Bytes(red));
+    EXPECT_EQ(Read(55, 5), Bytes(red));
+    EXPECT_EQ(Read(105, 5), Bytes(blue));
+    for (const unsigned part : parts) geometry.Release(part);
+}
+
 TEST_F(Drawing, GeometryThatIsReplacedNeedsLittleMoreMemory)
 {
     ZelOpenGLGeometry& geometry = ZelOpenGLGeometry::Get();
