@@ -186,6 +186,11 @@ void ZelVisInfinitePlane::BuildShadows(const list<ZelVisInfiniteLight>& lights, 
 
 void ZelVisInfinitePlane::ComputePosition(ZelVisInfinitePlaneUpdateData& data)
 {
+    ChangeFlags([&](unsigned int flags) { // changes from now on are for the next frame
+        if (data._computePosition) flags &= ~PositionInvalid;
+        if (data._computeShadows) flags &= ~ShadowsInvalid;
+        return data._shadowsSuspended ? flags | ShadowsInvalid : flags;
+    });
     if (!data._computePosition) return;
     const Zel4x4Matrix turn(_axisU, _axisV, _normal, ZelMathVectorf(0, 0, 0));
     Zel4x4Matrix toPlane;

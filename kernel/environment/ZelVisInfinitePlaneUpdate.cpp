@@ -35,34 +35,22 @@ void ZelVisInfinitePlane::Lock(Flag lock, Flag pending, bool on)
 void ZelVisInfinitePlane::LockAutoPositionUpdate(int lock) { Lock(PositionLocked, PositionPending, lock != 0); }
 void ZelVisInfinitePlane::LockAutoShadowUpdate(int lock) { Lock(ShadowsLocked, ShadowsPending, lock != 0); }
 
-// A frame that was given up has taken the marks with it: what was never computed is due again.
+// A frame that waits is prepared again, and may be given up: it takes the marks only when it begins (ComputePosition).
+// What was begun and never computed is due again.
 void ZelVisInfinitePlane::InitFrameData(const ZelFrameData& frame, ZelVisInfinitePlaneUpdateData& data)
 {
     const list<Zel3DViewpoint>& viewpoints = frame.Get3DViewpointWithEffectList();
     if (viewpoints.Count() == 0) return;
     data._showSpace = viewpoints[0]->IsShowSpace();
     const ZelVisPlaneQualityData& quality = frame.GetDynamicRenderingQuality()._plane;
+    const unsigned int flags = _flags;
     // A new window, a picture or new surroundings would lack a ground that waits for its first place.
-    const bool mayWait = frame.IsDynamicMode() && (_flags & Stands) != 0;
-    const bool shadowsWait = mayWait && quality._postponeShadows;
-    const bool positionWaits = mayWait && quality._skipPositionUpdate;
-
-    const auto isDue = [](unsigned int flags, Flag invalid, Flag computed) {
-        return (flags & invalid) != 0 || (flags & computed) == 0;
-    };
-    const unsigned int before = ChangeFlags([=](unsigned int flags) {
-        const bool shadowsRemain = shadowsWait && isDue(flags, ShadowsInvalid, ShadowsComputed);
-        const bool positionRemains = positionWaits && isDue(flags, PositionInvalid, PositionComputed);
-        flags &= ~(ShadowsInvalid | PositionInvalid);
-        if (shadowsRemain) flags |= ShadowsInvalid;
-        if (positionRemains) flags |= PositionInvalid;
-        return flags;
-    });
-    // A waiting frame is prepared again, perhaps when the motion has ended.
-    const bool shadowsAreDue = isDue(before, ShadowsInvalid, ShadowsComputed);
-    data._shadowsSuspended = shadowsAreDue && shadowsWait;
-    data._computeShadows = shadowsAreDue && !shadowsWait;
-    data._computePosition = !positionWaits && isDue(before, PositionInvalid, PositionComputed);
+    const bool mayWait = frame.IsDynamicMode() && (flags & Stands) != 0;
+    const bool positionIsDue = (flags & PositionInvalid) != 0 || (flags & PositionComputed) == 0;
+    const bool shadowsAreDue = (flags & ShadowsInvalid) != 0 || (flags & ShadowsComputed) == 0;
+    data._computePosition = positionIsDue && !(mayWait && quality._skipPositionUpdate);
+    data._shadowsSuspended = shadowsAreDue && mayWait && quality._postponeShadows;
+    data._computeShadows = shadowsAreDue && !data._shadowsSuspended;
 }
 
 int ZelVisInfinitePlane::UpdateShadows(const ZelVisInfinitePlaneUpdateData& data)

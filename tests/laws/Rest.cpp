@@ -9,7 +9,8 @@ static Found CheckPane(Bench& bench, int i)
     std::unique_ptr<Pane>& pane = bench.panes[i];
     const Bench::Hand hand = bench.hands[i];
     const auto say = [&](const char* how) { return Breach{std::string(how) + (i ? ", second" : "")}; };
-    bench.WaitForRest(i);
+    for (const int each : {1 - i, i}) // while one moves, new shadows on the ground wait in both
+        if (bench.panes[each]) bench.WaitForRest(each);
     if (!pane->IsAtRest()) return say("moves for ever");
     if (hand.isInside && hand.hasChosen) {
         bench.Move(i, hand.x, hand.y == 0 ? 10 : hand.y - 10);

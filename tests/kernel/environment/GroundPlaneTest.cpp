@@ -143,6 +143,25 @@ TEST_F(Ground, HasItsShadowsBackWhenAMotionEndsBeforeItsFrame)
     }
 }
 
+TEST_F(Ground, ComputesWhatHasChangedSinceTheFrameBeforeAndNoMore)
+{
+    ZelVisInfinitePlane& plane = Make();
+    for (const bool changes : {true, false}) {
+        plane.Invalid(1, 1);
+        ZelVisInfinitePlaneUpdateData next;
+        ZelFrameData frame; // prepared while the one before is still on its way, and again when that has ended
+        frame.SetMainViewpointList(m_support.GetViewpoints());
+        Update(plane, [&] {
+            if (changes) plane.Invalid(1, 1);
+            plane.InitFrameData(frame, next);
+        });
+        plane.InitFrameData(frame, next);
+        EXPECT_EQ(next._computePosition, changes);
+        EXPECT_EQ(next._computeShadows, changes);
+        EXPECT_EQ(Update(plane)._computeShadows, changes) << "that frame was given up";
+    }
+}
+
 TEST_F(Ground, TakesOverPlaceAndShadowsOfTheOneBefore)
 {
     AddLight({0, 0, -1});
