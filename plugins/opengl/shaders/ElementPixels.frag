@@ -77,12 +77,15 @@ float Arriving(int map, vec3 point)
 #endif
 
 #ifdef NORMALS
-// The surface's own normal looks towards the eye; the vertices' may be turned the other way.
+// The surface's own normal looks towards the eye; the vertices' may be turned the other way. It is told by places from
+// the part's origin or from the eye, whichever is nearer: far from it, those of neighbouring pixels differ by rounding.
 vec3 GetNormal()
 {
     vec3 facing = cross(dFdx(turnedPosition), dFdy(turnedPosition));
+    vec3 fromEye = cross(dFdx(eyePosition), dFdy(eyePosition));
+    if (dot(eyePosition, eyePosition) < dot(turnedPosition, turnedPosition)) facing = fromEye;
     vec3 n = dot(eyeNormal, eyeNormal) == 0.0 ? facing : eyeNormal;
-    return n * inversesqrt(max(dot(n, n), 1e-30)) * (dot(n, facing) < 0.0 ? -1.0 : 1.0);
+    return n * inversesqrt(max(dot(n, n), 1e-37)) * (dot(n, facing) < 0.0 ? -1.0 : 1.0);
 }
 
 #ifdef SIDES

@@ -111,6 +111,36 @@ TEST_F(Drawing, ALitFaceReflectsByItsAngleOnBothSides)
     EXPECT_EQ(Read(85, 5), (Color{0, 128, 0, 128}));
 }
 
+TEST_F(Drawing, AFlatFaceHasOneColorHoweverFarOrSmallItIs)
+{
+    const struct {
+        float x, unit;
+    } cases[] = {{0, 1}, {2e6f, 1}, {0, 1e-9f}};
+    m_drawing.SetLit(true);
+    m_drawing.SetColor(white);
+    for (const auto& [x, unit] : cases) {
+        OpenGLFrame& frame = m_drawing.ChangeFrame();
+        const float perspective[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, -1, -1, 0, 0, -2 * unit, 0};
+        std::copy_n(perspective, 16, frame.projection);
+        frame.lightCount = 1;
+        frame.lights[0] = {{0.8f, 0, 0.6f, 0}, {}, {}, {1, 1, 1, 1}, {}, {-1, -1}, {1, 0, 0}};
+        OpenGLMatrix toEye;
+        toEye.m[12] = double(-x);
+        m_drawing.SetMatrix(toEye);
+        float points[] = {x - 200, -1000, -100, x + 500, -1000, -450, x + 500, 1000, -450, x - 200, 1000, -100};
+        for (float& value : points) value *= unit;
+        const uint32_t indices[] = {0, 1, 2, 0, 2, 3};
+        m_drawing.AddTriangles(points, nullptr, 4, indices, 6);
+        const int strength = Read(Size / 2, Size / 2)[0];
+        EXPECT_NEAR(strength, 228, 1);
+        int different = 0;
+        const std::vector<uint8_t> pixels = m_screen.ReadAll();
+        for (size_t i = 0; i < pixels.size(); i += 4) different += std::abs(pixels[i] - strength) > 1;
+        EXPECT_EQ(different, 0) << x << ' ' << unit;
+        m_screen.Clear();
+    }
+}
+
 TEST_F(Drawing, ElementsOfAnOrderedListCoverEachOtherInOrder)
 {
     glDisable(GL_DEPTH_TEST);
