@@ -71,8 +71,10 @@ void ViewerAxis::Update()
     // Whatever lies in the middle of an oblique picture is seen along its projection direction. So the arrows, which
     // do, go to the corner opposite to the pixel that it runs through.
     ZelMathPoint2Df place = GetPlace(m_viewer, screen.density);
-    if (const zel::Screen::Rectangle& own = main.GetStretchRectangle(); own.IsSet())
-        place = {place.x + screen.width - float(own.x + own.width), place.y + float(own.y)};
+    const zel::Screen own = main.GetScreen(screen);
+    place = {place.x + screen.width - own.corner.x - own.width, place.y + screen.height - own.corner.y - own.height};
+    view.obliqueRatio = screen.GetRatio();
+    view.obliqueSide = 2 * (own.corner.x + own.width) / screen.width - 1;
     ZelMathPointf nearPoint, farPoint;
     view.ToModel(place, screen, nearPoint, farPoint);
     view.oblique = true;

@@ -37,7 +37,6 @@ void ViewerScaleText::Update()
     if (main.IsPerspective() || !window) return;
 
     const zel::Screen screen = window->GetScreen();
-    const zel::Screen::Rectangle& own = main.GetStretchRectangle();
     const float millimetre = std::abs(main.GetFocus()) * // of the screen, in the model
                              main.GetScaleFactor(screen.width, screen.height, screen.density, screen.aspect) *
                              screen.density;
@@ -49,11 +48,8 @@ void ViewerScaleText::Update()
     m_text = new Zel2DAnnotationTextRep(origin, text, ZelAnchorBottomRight, 0, 0, nullptr, nullptr);
     m_layer->AddRep(m_text);
 
-    // The view slides so that the text stands at its pixel.
-    const float x = own.IsSet() ? 65 + screen.width - float(own.x + own.width) : 65;
-    const float y = own.IsSet() ? 20 + float(own.y) : 20;
-    ZelMathPoint2Df place;
-    m_layer->SetOrigin({});
-    m_layer->ComputeModelFromPixel(x, y, place.x, place.y, screen.width, screen.height, screen.density, screen.aspect);
-    m_layer->SetOrigin(place);
+    // In the lower right corner of the view, also in prints of another shape.
+    m_layer->SetStretchRectangle(main.GetStretchRectangle());
+    m_layer->SetAnchor(Zel2DViewpoint::Anchor(Zel2DViewpoint::Right + Zel2DViewpoint::Bottom));
+    m_layer->SetOrigin({65 / screen.density * screen.aspect, -20 / screen.density});
 }

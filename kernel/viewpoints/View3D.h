@@ -37,6 +37,8 @@ struct View3D {
     bool oblique = false;
     ZelMathDirectionf projectionDirection;
     ZelMathVectorf obliqueShift; // of the window, on the near plane
+    // The shift is for pictures of this ratio. Others show things as far from this place: 0 the middle, 1 the right.
+    float obliqueRatio = 0, obliqueSide = 0;
 
     ZelMathDirectionf gravity{0, 0, 1}; // upwards
     ZelViewpointGravityMode gravityMode = ZelNoGravity;

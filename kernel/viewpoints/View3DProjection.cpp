@@ -111,7 +111,8 @@ View3D::Window View3D::GetWindow(float distance, float ratio) const
     const float half = (IsPerspective() ? distance : focus) * tangent;
     if (!IsPerspective() || obliqueShift == ZelMathVectorf()) return {0, 0, half * ratio, half};
     const float growth = distance / GetNearPlane();
-    return {obliqueShift.x * growth, obliqueShift.y * growth, half * ratio, half};
+    const float aside = half * obliqueSide * (obliqueRatio - ratio);
+    return {obliqueShift.x * growth + aside, obliqueShift.y * growth, half * ratio, half};
 }
 
 Frustum View3D::GetFrustum(const zel::Screen& screen) const

@@ -1120,8 +1120,10 @@ protected:
     static Extent Compare(ZelPixelImage& a, ZelPixelImage& b)
     {
         Extent extent;
-        for (int y = 0; y < Height; ++y)
-            for (int x = 0; x < Width; ++x) {
+        int width = 0, height = 0;
+        a.GetSize(width, height);
+        for (int y = 0; y < height; ++y)
+            for (int x = 0; x < width; ++x) {
                 unsigned first[4], second[4];
                 a.GetColorAtPixel(unsigned(x), unsigned(y), &first[0], &first[1], &first[2], &first[3]);
                 b.GetColorAtPixel(unsigned(x), unsigned(y), &second[0], &second[1], &second[2], &second[3]);
@@ -1157,6 +1159,31 @@ TEST_F(Overlays, StandInTheirCornersWhereverTheViewGoes)
         EXPECT_TRUE(scale.right < Width / 4 || scale.left > Width * 3 / 4);
         EXPECT_EQ(Compare(*with, *Grab()), Extent());
     }
+}
+
+TEST_F(Overlays, StandInTheirCornersOfPrintsOfAnyShape)
+{
+    Zel3DViewpoint& main = *viewer->GetMain3DViewpoint();
+    main.SetProjectionType(ZelParallel);
+    viewer->SetReferenceAxis(0);
+    for (const auto show : {&ZelViz3DViewer::SetReferenceAxis, &ZelViz3DViewer::SetCurrentScaleDisplay})
+        for (const int end : {Width, Width * 3 / 4}) { // of the view
+            main.SetStretchRectangle({0, 0, end, Height});
+            const auto measure = [&](int width, int height) { // how far from there, in heights of the print
+                const auto print = [&](int on) {
+                    (viewer.Get()->*show)(on);
+                    Picture image = Picture::Take(new ZelPixelImage(width, height, ZelPixelImageRGBA));
+                    ZelRef<ZelSupport>::Take(createSupport(viewer->GetSupport(), image.Get()))->Draw();
+                    return image;
+                };
+                const Extent extent = Compare(*print(1), *print(0));
+                EXPECT_GT(extent.right, extent.left) << width << " x " << height;
+                return (float(end) * float(width) / Width - float(extent.right)) / float(height);
+            };
+            const float usual = measure(Width, Height);
+            EXPECT_NEAR(measure(Width / 2, Height), usual, 0.02);
+            EXPECT_NEAR(measure(Width, Height / 2), usual, 0.02);
+        }
 }
 
 TEST_F(Overlays, FollowWhateverTheViewAndTheWindowDo)
