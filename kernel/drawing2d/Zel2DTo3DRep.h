@@ -21,8 +21,8 @@ class Zel2DTo3DRep : public Zel3DBagRep {
     const ZelMathPointf& GetOrigin() const { return m_origin; }
     int GetMode() const { return m_mode; }
     // In a fixed plane: elements cover each other by their drawing order, whatever their depth, among all such
-    // drawings. In front: those of this one also cover elements of the same order in drawings that aren't. Only in an
-    // ordered drawing do elements show their materials, such as areas that are hatched by a texture.
+    // drawings, and no solid hides them. In front: those of this one also cover elements of the same order in drawings
+    // that aren't. In others, solids hide elements with a geometry kind; from ZelKindSkin on, these show materials.
     void SetOrdered(int on, int inFront) { m_ordered = on, m_inFront = inFront, Changed(); }
     int IsOrdered() const { return m_ordered; }
     int IsInFront() const { return m_inFront; }

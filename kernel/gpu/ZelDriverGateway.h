@@ -38,11 +38,12 @@ ZelGraphicWindow* createGraphicWindow(const int width, const int height);
 ZelGraphicWindow* createGraphicWindowAux(const ZelSupport& support, char* name, const int, const int, const int,
                                          const int);
 // Pictures without a window: each Draw() fills the image with what the reference shows, a window's support or a plain
-// one. The lights, background and axis of a viewer go with it, so it must last as long. What is left out while views
-// move, such as smooth borders, is left out here, too. Lines, texts and symbols grow with the image. Null: no X server
-// has GL, GetMaxPBufferSize says that it is too large, or memory is short. Where a Draw() finds it short, the image
-// stays as it was, and a ShortMemoryWatch around it tells. Each new picture waits for the X server several times, which
-// may be far: use one again and again.
+// one. It follows the scene and its views. What else is set, such as size, view modes, surroundings and the list of
+// viewpoints, it takes over once: after a change, make a new picture. The lights, background and axis of a viewer go
+// with it, so it must last as long. What is left out while views move, such as smooth borders, is left out here, too.
+// Lines, texts and symbols grow with the image. Null: no X server has GL, GetMaxPBufferSize says that it is too large,
+// or memory is short. Where a Draw() finds it short, the image stays as it was, and a ShortMemoryWatch around it tells.
+// Each new picture waits for an X server that may be far: use one again and again.
 ZelSupport* createSupport(ZelSupport* reference, ZelPixelImage* target, void* display, int flag);
 ZelSupport* createSupport(ZelSupport* reference, ZelPixelImage* target, void* display);
 ZelSupport* createSupport(ZelSupport* reference, ZelPixelImage* target);

@@ -8,8 +8,8 @@
 // In edit form each face has a vertex buffer of its own; in stripped form all faces index one buffer, which the rep
 // holds. A face that isn't part of that buffer brings the rep back to edit form.
 //
-// A face that is changed in place, with its edges, tells so: new vertices by ResetStorage of its buffer, new triangles
-// by its own. Changed() or SetInvalid() of the rep lets the next frame see it.
+// A face that is changed in place, with its edges, tells so: new triangles by its ResetStorage, moved vertices by that
+// of their buffer and by ComputeBox() of the face. SetInvalid() of the rep comes last.
 //
 // Sub-elements have one numbering: faces, edges, then the elements of each GP set. Drawing goes on with the groups of
 // isoparametric lines, one number a group.

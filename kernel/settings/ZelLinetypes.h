@@ -6,8 +6,8 @@ class ZelSettingRepository;
 class ZelVizDisplayContext;
 
 // The kind is 1 for a pattern of 16 bits, each repeated "ratio" times, and 2 for a symbol of the line-type font.
-// Numbers outside the table answer line type 1. Only 9 to 63 can be set. Symbols are shown along arcs and straight
-// lines of drawings, not along other curves and shapes.
+// Numbers outside the table answer line type 1. Only 9 to 63 can be set. Symbols are shown along arcs and lines of
+// drawings, not along other curves and shapes: whole ones on each side, unless SetTessStatus tells of a curve.
 void ZelGetLinetype(int index, unsigned short* pattern, unsigned short* ratio, unsigned short* type,
                     ZelVizDisplayContext* context = nullptr);
 void ZelSetLinetype(int index, unsigned short pattern, unsigned short ratio, unsigned short type);

@@ -4,8 +4,8 @@
 // Viewers take colours, anti-aliasing, transparency, static LOD and culling when they are made: open ones keep theirs.
 // Stereo, halos, occlusion culling, two-sided and ambient light, the default coefficients of materials, the light
 // viewer, preselection with its look, selection by boxes, its limits of time and motion, the undo mode and drilling are
-// for applications to act upon. The offset of anti-aliasing, outlines, the compass, isoparametric lines and the mode
-// for lines in scene files are only kept.
+// for applications to act upon. The offset of anti-aliasing, outlines, the compass and isoparametric lines are only
+// kept.
 #pragma once
 
 class ZelSettingRepository;
@@ -88,8 +88,8 @@ int ZelGetNbIsopars();
 int ZelGetTwoSideLightingMode();
 int ZelGetBackFaceCullingMode(); // 0 to 3
 int ZelGetLightViewerMode();
-int ZelGetLineicWqsMode();
-int ZelGetShaderMode(); // always 0: shaders are off, whatever is stored
+int ZelGetLineicWqsMode(); // 1: scene files get axes and custom reps, whatever they were asked for
+int ZelGetShaderMode();    // always 0: shaders are off, whatever is stored
 int ZelGetHaloMode();
 
 // Picking and mouse

@@ -87,7 +87,8 @@ struct ViewpointEdition { // a viewpoint of a viewer, and what moves it
 // changes in a viewpoint ends in a draw request; frames run later, from the event loop. What the user does in the
 // window goes to the viewer's devices by itself. Viewers work without a window, too, where no driver makes one.
 //
-// Viewers live on the heap, on the GUI thread, and may end inside any callback, as their viewpoints may.
+// Viewers live on the heap, on the GUI thread, and may end inside any callback, as their viewpoints may. Who hears of
+// that end, as by EndPreactivate, finds the ZelRef null that has just let go of the viewer.
 class ZelVizViewer : public ZelCommand {
     ZEL_CLASS(ZelVizViewer, ZelCommand)
     enum Style : unsigned long { // where the origin of the 2D viewpoint sits, and who serves the background
@@ -195,11 +196,10 @@ class ZelVizViewer : public ZelCommand {
     int GetOcclusionMode() const;
     void SetLogicalOperation(const int operation); // between what is drawn and what is there: GL's number, 0 for none
     void SetPolygonDrawingMode(const int mode);
-    // The kept picture stays, also when the view turns, until GetSupport()->SetUpdateSpritesMapsFlag(1) asks for a new
-    // one, or EmptySprites for none: then frames draw everything. What moves over it: ZelRep::SetCollectPath.
+    // The kept picture stays, also when the view turns. What moves over it: ZelRep::SetCollectPath.
     void ActivateSprites(int on);
     int AreSpritesActivated() const;
-    void EmptySprites();
+    void EmptySprites(); // frames draw everything, until GetSupport()->SetUpdateSpritesMapsFlag(1) asks for a picture
     void SetTexture(ZelGraphicMaterial* material); // of whatever has none of its own
     void ResetTexture();
     ZelGraphicMaterial* GetTexture() const;
@@ -341,8 +341,9 @@ class ZelVizViewer : public ZelCommand {
     // key makes this viewer the current one.
     virtual void InterpretDeviceEvent(const char*, void*, ZelNotification* event, void*, ZelCallback);
     virtual void InterpretKeybdEvent(const char*, void*, ZelNotification* key, void*, ZelCallback);
-    void GetMousePosition(int* x, int* y) const; // pixels; untouched without window
-    void ReloadModifier();                       // Shift and Control are as at the last motion in any window
+    // Pixels, where the pointer is now; where it was at a click, its ZelPressEvent tells. Untouched without window.
+    void GetMousePosition(int* x, int* y) const;
+    void ReloadModifier(); // Shift and Control are as at the last motion in any window
     ZelMouseDevice* GetMouseDevice() const { return _mouseDevice.Get(); }
     ZelKeyboardDevice* GetKeyboardDevice() const { return _keyboardDevice.Get(); }
     ZelKeyboardEvent* GetKeyboardEvent() const { return _keyboardEvent.Get(); }

@@ -3,7 +3,7 @@
 class ZelCommand;
 struct _XtAppStruct; // behind Xt's XtAppContext: no Xt header needed here
 
-// The program's link to its event loop. A program makes one after XtAppInitialize; without one nothing is timed.
+// The program's link to its event loop, for timeouts of commands; made after XtAppInitialize. Viewers need none.
 class ZelApplication {
 public:
     explicit ZelApplication(_XtAppStruct* context);
