@@ -535,20 +535,26 @@ void OpenGLDrawing::AddSymbols(const float* points, unsigned count, unsigned sym
     if (!count || symbol >= unsigned(ZelOpenGLSymbols::Count)) return;
     // Squares, since GL leaves out whole points whose middle lies beside the window.
     constexpr unsigned most = maxVertices / 4;
-    constexpr int16_t whole = ZelOpenGLSymbols::Size;
-    const int16_t size = symbol == SMALLDOT ? 1 : whole; // scans have hundreds of thousands of these
-    const int16_t first = (whole - size) / 2, last = int16_t(first + size);
+    const float scale = GetFrame().symbolScale;
+    const int whole = ZelOpenGLSymbols::GetSize(scale);
+    // Scans have hundreds of thousands of small dots, side by side at any scale.
+    const bool isSmall = symbol == SMALLDOT;
+    const int size = isSmall ? ZelOpenGLSymbols::GetStroke(scale) : whole;
+    const int half = isSmall ? int(std::ceil(16 * scale)) : 16 * whole;      // in 32nds of a pixel
+    const int left = (whole - size) / 2, upper = int(symbol) * whole + left; // in the image
     for (; count; count -= std::min(count, most), points += 3 * size_t(most)) {
         const unsigned squares = std::min(count, most);
         MakeRoom(4 * size_t(squares), 6 * size_t(squares));
         const Room room =
-            Add(GetStyle(OpenGLShape::Point), 4 * squares, 6 * squares, AddRecord({{m_color, blankColor, 0, symbol}}));
+            Add(GetStyle(OpenGLShape::Point), 4 * squares, 6 * squares, AddRecord({{m_color, blankColor, 0, 0}}));
         for (unsigned i = 0; i < 4 * squares; ++i) {
             const bool right = i % 4 == 1 || i % 4 == 2, top = i % 4 >= 2;
-            const int16_t corner[] = {right ? size : int16_t(-size), top ? size : int16_t(-size), right ? last : first,
-                                      top ? first : last};
-            room.vertices[i].Set(points + 3 * size_t(i / 4), room.record);
-            std::copy_n(corner, 4, room.vertices[i].normal);
+            OpenGLVertex& vertex = room.vertices[i];
+            vertex.Set(points + 3 * size_t(i / 4), room.record);
+            vertex.normal[0] = int16_t(right ? half : -half);
+            vertex.normal[1] = int16_t(top ? half : -half);
+            vertex.normal[2] = int16_t(right ? left + size : left);
+            vertex.normal[3] = int16_t(top ? upper : upper + size);
         }
         for (unsigned i = 0; i < 6 * squares; ++i) room.indices[i] = room.first + i / 6 * 4 + squareCorners[i % 6];
     }

@@ -58,7 +58,6 @@ OpenGLSender::OpenGLSender()
     glGenBuffers(1, &m_frameBuffer);
     glGenTextures(1, &m_texelTexture);
     glGenTextures(1, &m_recordTexture);
-    MakeSymbols();
 }
 
 OpenGLSender::~OpenGLSender()
@@ -70,18 +69,24 @@ OpenGLSender::~OpenGLSender()
     glDeleteTextures(1, &m_recordTexture);
     glDeleteTextures(1, &m_sectionTexture);
     glDeleteBuffers(1, &m_sectionBuffer);
-    glDeleteTextures(1, &m_symbols);
+    for (const auto& [scale, symbols] : m_symbols) glDeleteTextures(1, &symbols);
 }
 
-void OpenGLSender::MakeSymbols()
+void OpenGLSender::BindSymbols()
 {
-    const auto pixels = ZelOpenGLSymbols::Draw();
-    glGenTextures(1, &m_symbols);
+    const float scale = m_frame.symbolScale;
     glActiveTexture(GL_TEXTURE0 + OpenGLPrograms::SymbolUnit);
-    glBindTexture(GL_TEXTURE_2D, m_symbols);
+    const auto known = m_symbols.find(scale);
+    if (known != m_symbols.end()) return glBindTexture(GL_TEXTURE_2D, known->second);
+
+    const int size = ZelOpenGLSymbols::GetSize(scale);
+    const std::vector<uint8_t> pixels = ZelOpenGLSymbols::Draw(scale);
+    GLuint& symbols = m_symbols[scale];
+    glGenTextures(1, &symbols);
+    glBindTexture(GL_TEXTURE_2D, symbols);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_RG8, ZelOpenGLSymbols::Size, ZelOpenGLSymbols::Size * ZelOpenGLSymbols::Count, 0,
-                 GL_RG, GL_UNSIGNED_BYTE, pixels.data());
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RG8, size, size * ZelOpenGLSymbols::Count, 0, GL_RG, GL_UNSIGNED_BYTE,
+                 pixels.data());
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
@@ -171,6 +176,7 @@ void OpenGLSender::ApplyStyle(const Style& style, int source)
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER,
                  style.indices ? ZelOpenGLGeometry::Get().GetBuffer(style.indices - 1u) : m_indexBuffer.GetId());
     if (style.texture) BindTexture(style);
+    if (style.shape == OpenGLShape::Point) BindSymbols();
     SetBorder(program, style.width > 1 && program.window >= 0 ? style.width : 0);
     SetWide(program.halfWidth >= 0);
     if (style.GetPrimitive() == GL_LINES || style.wires) glLineWidth(style.width);
@@ -421,8 +427,6 @@ void OpenGLSender::Send(OpenGLBatch& batch)
                                        batch.coordinates.size() * sizeof(float), m_streamedVertices, pair);
     m_streamedIndices = m_indexBuffer.Write(batch.indices.data(), 4 * batch.indices.size(), 4) / 4;
 
-    glActiveTexture(GL_TEXTURE0 + OpenGLPrograms::SymbolUnit);
-    glBindTexture(GL_TEXTURE_2D, m_symbols);
     DrawGroups(batch);
     DrawInstances(batch);
 }

@@ -7,6 +7,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <map>
 #include <vector>
 
 namespace zel {
@@ -89,7 +90,7 @@ public:
 
 private:
     using Style = OpenGLBatch::Style;
-    void MakeSymbols();
+    void BindSymbols();
     void SendFrame();
     void SendSections();
     void SendTexels(const OpenGLBatch& batch);
@@ -112,8 +113,8 @@ private:
     OpenGLStreamBuffer m_vertexBuffer{GL_ARRAY_BUFFER}, m_indexBuffer{GL_ELEMENT_ARRAY_BUFFER};
     OpenGLStreamBuffer m_texelBuffer{GL_TEXTURE_BUFFER}, m_recordBuffer{GL_TEXTURE_BUFFER};
     OpenGLStreamBuffer m_coordinateBuffer{GL_ARRAY_BUFFER}; // beside the vertices
-    GLuint m_frameBuffer = 0, m_texelTexture = 0, m_recordTexture = 0, m_sectionBuffer = 0, m_sectionTexture = 0,
-           m_symbols = 0;
+    GLuint m_frameBuffer = 0, m_texelTexture = 0, m_recordTexture = 0, m_sectionBuffer = 0, m_sectionTexture = 0;
+    std::map<float, GLuint> m_symbols; // textures by their scale; scanned images have 1 in any picture
     struct VertexArray {
         GLuint id = 0, coordinates = 0; // the buffer that it has them from
     };

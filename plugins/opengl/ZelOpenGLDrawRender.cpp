@@ -22,6 +22,7 @@
 #include "plugins/opengl/OpenGLCanvas.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
+#include "plugins/opengl/ZelOpenGLSymbols.h"
 
 #include <algorithm>
 #include <array>
@@ -271,6 +272,7 @@ Screen ZelOpenGLDrawRender::SetViewport(OpenGLFrame& frame)
     glViewport(x, y, int(own.width), int(own.height));
     frame.viewport[0] = own.width / m_pixelScale;
     frame.viewport[1] = own.height / m_pixelScale;
+    frame.symbolScale = std::min(m_pixelScale, ZelOpenGLSymbols::LargestScale);
     if (own.isPart) {
         glScissor(x, y, int(own.width), int(own.height));
         glEnable(GL_SCISSOR_TEST);
@@ -290,7 +292,9 @@ Screen ZelOpenGLDrawRender::SetViewport(OpenGLFrame& frame)
 
 void ZelOpenGLDrawRender::SetPixelScale(float scale)
 {
-    for (float& size : std::span(m_drawing.ChangeFrame().viewport, 2)) size *= m_pixelScale / scale;
+    OpenGLFrame& frame = m_drawing.ChangeFrame();
+    for (float& size : std::span(frame.viewport, 2)) size *= m_pixelScale / scale;
+    frame.symbolScale = std::min(scale, ZelOpenGLSymbols::LargestScale);
     ZelDrawRender::SetPixelScale(scale);
 }
 

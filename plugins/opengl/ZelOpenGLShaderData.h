@@ -55,7 +55,9 @@ struct OpenGLFrame {
     float view[4];                                 // for cuts and lines: the lower left corner and the size in pixels
     // Of this sample, in GL's clip space; then 0: the surfaces have lines among them
     float shift[4];
-    float rank, unused[3]; // of faces in one place the highest is seen
+    float rank;            // of faces in one place the highest is seen
+    float symbolScale = 1; // pixels of symbols for one of the window
+    float unused[2];
 };
 
 // How a lit surface reflects; a factor of the element's own colour, or a colour of its own.

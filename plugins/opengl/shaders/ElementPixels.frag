@@ -1,5 +1,4 @@
-// The pixels of whatever frames draw. Mappings and functions of textures have the numbers of ZelMaterialTypes.h,
-// symbols the size of ZelOpenGLSymbols.h.
+// The pixels of whatever frames draw. Mappings and functions of textures have the numbers of ZelMaterialTypes.h.
 
 #ifdef SHADOW_ALONE
 uniform sampler2DShadow shadowMap0;
@@ -285,8 +284,7 @@ void main()
     result.rgb = eyeNormal;
 #endif
 #ifdef POINT
-    ivec2 texel = ivec2(textureCoordinates);
-    vec4 ink = texelFetch(symbols, ivec2(texel.x, texel.y + 15 * int(paint.w)), 0);
+    vec4 ink = texelFetch(symbols, ivec2(textureCoordinates), 0);
     if (ink.r + ink.g == 0.0) discard;
     if (ink.r == 0.0) result = Color(paint.y);
 #endif

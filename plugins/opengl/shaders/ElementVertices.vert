@@ -2,8 +2,8 @@
 
 layout(location = 0) in vec3 position;
 layout(location = 1) in uint record; // of a streamed vertex; else the number of its slice
-layout(location = 2) in vec4 normal; // w 0: none; of sprites the offset in pixels (symbols: half pixels), then the place
-                                     // in the image; of dashes pixels along the line, their fraction, pattern and factor
+layout(location = 2) in vec4 normal; // w 0: none; of sprites the offset in pixels (symbols: 32nds), then the place in
+                                     // the image; of dashes pixels along the line, their fraction, pattern and factor
 layout(location = 3) in vec2 coordinates;
 
 uniform usamplerBuffer texels, slices;
@@ -17,7 +17,7 @@ uniform vec2 window;      // what it takes of GL's viewport
 #ifdef WIDE
 out Ends {                // as WideLines.geom takes them
 #endif
-flat out uvec4 paint;     // the colour; lit: ambient, diffuse, specular, shininess; symbols: blanking colour, number;
+flat out uvec4 paint;     // the colour; lit: ambient, diffuse, specular, shininess; symbols: blanking colour;
                           // lines: how many pixels they come nearer, where the outside of their solid is
 #ifdef PLAIN
 flat out vec4 color;      // software drivers cut dashes out with floats, which don't keep all bits of a word
@@ -160,8 +160,10 @@ void main()
 #endif
 
 #ifdef POINT
-    // On the middle of a pixel, so that each symbol looks the same everywhere.
-    gl_Position.xy = ((GetPixel(gl_Position) + 0.5 + normal.xy * 0.5) / viewport.xy * 2.0 - 1.0) * gl_Position.w;
+    // On whole pixels, so that each symbol looks the same everywhere.
+    vec2 size = viewport.xy * rank.y, anchor = GetPlace(gl_Position, size);
+    vec2 corner = floor(anchor) + floor(fract(anchor) + 0.5 + normal.xy / 32.0);
+    gl_Position.xy = (corner / size * 2.0 - 1.0) * gl_Position.w;
     textureCoordinates = normal.zw;
 #endif
 }

@@ -20,13 +20,14 @@ layout(std140) uniform Frame {
     vec4 view;        // for cuts and lines: the lower left corner and the size in pixels
     vec4 shift;       // of this sample; symbols and images stay on their pixels; z 0: the surfaces have lines among
                       // them
-    vec4 rank;        // x: of faces in one place the highest is seen
+    vec4 rank;        // x: of faces in one place the highest is seen; y: pixels of symbols for one of the window
 };
 const int hiddenLines = 2, hiddenOutlines = 4; // of what the frame's content may be
 const float rounding = 1.2e-7;                 // of depths
 const float ofLines = 1.0;                     // by so many pixels lines come nearer, and edges by less
 // The same for all samples, also on the border between two.
-vec2 GetPixel(vec4 clip) { return floor(((clip.xy / clip.w - shift.xy) * 0.5 + 0.5) * viewport.xy + 0.01); }
+vec2 GetPlace(vec4 clip, vec2 size) { return ((clip.xy / clip.w - shift.xy) * 0.5 + 0.5) * size + 0.01; }
+vec2 GetPixel(vec4 clip) { return floor(GetPlace(clip, viewport.xy)); }
 // In clip space, one pixel's size towards the eye.
 float GetStep()
 {

@@ -5,7 +5,11 @@
 #include "tests/plugins/opengl/OffScreen.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
+#include <map>
 #include <numeric>
+#include <set>
 #include <utility>
 
 #include <gtest/gtest.h>
@@ -320,6 +324,104 @@ TEST_F(Drawing, SymbolsStandOnTheirPointAndBlankWhatLiesBehind)
     EXPECT_EQ(Read(96, 104), Bytes(red));
     EXPECT_EQ(Read(104, 96), Bytes(red));
     EXPECT_EQ(Read(105, 100), (Color{}));
+}
+
+// In pictures that are larger than their window, by a scale. What lies so far from the middle is asked in their pixels.
+class LargeSymbols : public Drawing {
+protected:
+    void Draw(int symbol, float scale, std::initializer_list<float> places = {0})
+    {
+        OpenGLFrame& frame = m_drawing.ChangeFrame();
+        frame.symbolScale = scale;
+        frame.viewport[0] = frame.viewport[1] = Size / scale;
+        m_screen.Clear();
+        m_drawing.SetColor(red);
+        for (const float place : places) {
+            const float point[] = {Middle + 0.5f + place * scale, Middle + 0.5f, 0};
+            m_drawing.AddSymbols(point, 1, unsigned(symbol), green);
+        }
+        m_drawing.Flush();
+        m_pixels = m_screen.ReadAll();
+    }
+    int At(int x, int y) const // 0: nothing, 1: the blanking colour, 2: its own
+    {
+        const uint8_t* const pixel = &m_pixels[4 * size_t((Middle + y) * Size + Middle + x)];
+        return pixel[0] ? 2 : pixel[1] ? 1 : 0;
+    }
+    std::vector<int> GetStrokes() const // the widths of those in the middle row
+    {
+        std::vector<int> widths;
+        for (int x = -Middle; x < Middle; ++x) {
+            if (At(x, 0) != 2) continue;
+            if (At(x - 1, 0) != 2) widths.push_back(0);
+            ++widths.back();
+        }
+        return widths;
+    }
+    static constexpr int Middle = Size / 2;
+    std::vector<uint8_t> m_pixels;
+};
+
+TEST_F(LargeSymbols, AreThoseOfTheWindowOnlyFiner)
+{
+    const auto getBox = [&](float scale) { // in pixels of the window
+        std::array<float, 4> box{};
+        for (int y = 1 - Middle; y < Middle; ++y)
+            for (int x = 1 - Middle; x < Middle; ++x)
+                for (const auto& [side, place] : {std::pair(0, -x), {1, x}, {2, -y}, {3, y}})
+                    if (At(x, y)) box[size_t(side)] = std::max(box[size_t(side)], (float(place) + 0.5f) / scale);
+        return box;
+    };
+    std::map<float, std::set<std::vector<uint8_t>>> kinds; // by scale
+    int finer = 0;
+    for (int symbol = CROSS; symbol <= DOUBLE_FILLED_ARROW; ++symbol) {
+        Draw(symbol, 1);
+        kinds[1].insert(m_pixels);
+        const std::array<float, 4> box = getBox(1);
+        int window[15][15];
+        for (int i = 0; i < 15 * 15; ++i) window[i / 15][i % 15] = At(i % 15 - 7, i / 15 - 7);
+
+        for (const float scale : {2.f, 2.7f, 3.f, 4.13f, 8.f}) {
+            Draw(symbol, scale);
+            kinds[scale].insert(m_pixels);
+            const std::array<float, 4> larger = getBox(scale);
+            for (size_t side = 0; side < 4; ++side)
+                EXPECT_NEAR(larger[side], box[side], 0.5 + 0.5 / scale) << symbol << ' ' << scale << ' ' << side;
+        }
+        // The middle of each square that stands for a pixel of the window looks like that one, but not all of them do.
+        Draw(symbol, 3);
+        bool isFiner = false;
+        for (int y = -22; y <= 22; ++y)
+            for (int x = -22; x <= 22; ++x) {
+                const bool isSame = At(x, y) == window[(y + 22) / 3][(x + 22) / 3];
+                isFiner |= !isSame;
+                if (x % 3 == 0 && y % 3 == 0) EXPECT_TRUE(isSame) << symbol << ' ' << x << ' ' << y;
+            }
+        finer += isFiner;
+    }
+    EXPECT_EQ(finer, 24); // all but squares, dots and the upright cross
+    for (const auto& [scale, found] : kinds)
+        EXPECT_EQ(found.size(), 30u) << scale; // two handles look like other symbols
+}
+
+TEST_F(LargeSymbols, HaveStrokesOfOneWidthAtAnyScale)
+{
+    for (const float scale : {1.f, 1.3f, 2.4f, 2.7f, 4.13f, 5.5f})
+        for (const auto& [symbol, strokes] :
+             {std::pair(CONCENTRIC, 4), {COINCIDENT, 3}, {BLANKED_CIRCLE, 2}, {BLANKED_SQUARE, 2}}) {
+            Draw(symbol, scale);
+            EXPECT_EQ(GetStrokes(), std::vector(size_t(strokes), int(std::lround(scale)))) << symbol << ' ' << scale;
+        }
+}
+
+TEST_F(LargeSymbols, LeaveNoGapsBetweenSmallDotsSideBySide)
+{
+    for (const float scale : {1.f, 1.2f, 2.4f, 2.7f, 3.f, 4.13f}) {
+        Draw(SMALLDOT, scale, {-7, -6, -5, -4, -3, -2, -1, 0, 1, 2, 3, 4, 5, 6, 7});
+        const std::vector<int> row = GetStrokes();
+        ASSERT_EQ(row.size(), 1u) << scale;
+        EXPECT_NEAR(float(row[0]), 15 * scale, 1) << scale;
+    }
 }
 
 TEST_F(Drawing, CoordinatesLastUntilTheyAreDrawn)

@@ -1,11 +1,13 @@
 // What has a size on the screen, below bags that scale.
 #include "kernel/core/ZelAnchorPoint.h"
 #include "kernel/core/ZelColorIndex.h"
+#include "kernel/core/ZelSymbolType.h"
 #include "kernel/core/ZelVisAdvancedHighlightData.h"
 #include "kernel/drawing2d/Zel2DAnnotationTextGP.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/drawing2d/Zel2DImagePixelRep.h"
 #include "kernel/drawing2d/Zel2DLineRep.h"
+#include "kernel/drawing2d/Zel2DPointRep.h"
 #include "kernel/drawing2d/Zel2DShapeReps.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
 #include "kernel/gpu/ZelDriverGateway.h"
@@ -215,6 +217,27 @@ TEST(LargePictures, ShowTheSameAsTheWindow)
     check(*space, "pane");
     space->RemoveRep(plane);
     plane->Destroy();
+}
+
+TEST(LargePictures, HaveMarksWithStraightBorders)
+{
+    const auto viewer = ZelRef<ZelViz2DViewer>::Take(new ZelViz2DViewer("Drawing", Width, Height, 0));
+    Zel2DPointRep cross({0, 0}, CROSS);
+    cross.SetColorRGBA(255, 0, 0, 255);
+    viewer->AddRep(&cross);
+    const auto count = [&](int scale) { // in pixels of the window
+        const auto image =
+            ZelRef<ZelPixelImage>::Take(new ZelPixelImage(scale * Width, scale * Height, ZelPixelImageRGB));
+        ZelRef<ZelSupport>::Take(createSupport(viewer->GetSupport(), image.Get()))->Draw();
+        int found = 0;
+        const unsigned char* pixel = image->GetPixelsToRead();
+        for (int i = 0; i < scale * scale * Width * Height; ++i, pixel += 3)
+            found += pixel[0] == 255 && pixel[1] == 0 && pixel[2] == 0;
+        return float(found) / float(scale * scale);
+    };
+    EXPECT_EQ(count(1), 13);
+    EXPECT_NEAR(count(6), 17.8, 1.5); // two strokes as wide as a pixel, one across the other
+    viewer->RemoveRep(&cross);
 }
 
 // A line in a corner, where both faces come towards the eye; and outlines around a part.
