@@ -570,8 +570,8 @@ void OpenGLDrawing::AddSprite(const Style& style, const float* point, const Spri
         vertex.Set(point, room.record);
         vertex.normal[0] = int16_t(sprite.x + right * sprite.width);
         vertex.normal[1] = int16_t(sprite.y + top * sprite.height);
-        vertex.normal[2] = int16_t(sprite.u + (sprite.solid ? 0 : right * sprite.width));
-        vertex.normal[3] = int16_t(sprite.v + (sprite.solid ? 0 : top * sprite.height));
+        vertex.normal[2] = int16_t((sprite.u + (sprite.solid ? 0 : right * sprite.width)) * sprite.detail);
+        vertex.normal[3] = int16_t((sprite.v + (sprite.solid ? 0 : top * sprite.height)) * sprite.detail);
     }
     for (int i = 0; i < 6; ++i) room.indices[i] = room.first + squareCorners[i];
 }
@@ -635,9 +635,9 @@ void OpenGLDrawing::DrawImage(const Place& place, int x, int y, int width, int h
     m_record = None;
 }
 
-OpenGLGlyphs& OpenGLDrawing::GetGlyphs()
+OpenGLGlyphs& OpenGLDrawing::GetGlyphs(float pixelScale)
 {
-    if (!m_glyphs) m_glyphs = std::make_unique<OpenGLGlyphs>();
+    if (!m_glyphs) m_glyphs = std::make_unique<OpenGLGlyphs>(pixelScale);
     return *m_glyphs;
 }
 

@@ -77,6 +77,7 @@ public:
         int x, y, width, height;
         int u, v;           // where it lies in the image
         bool solid = false; // all of it in the colour of that one place
+        int detail = 1;     // so many texels of the image along each side of a pixel
     };
     void AddSprite(const float* point, const Sprite& sprite, GLuint image); // of glyphs, in the element's colour
     struct Place {
@@ -114,7 +115,7 @@ public:
 
     void Flush();
     void GiveFrame() { m_sender.GiveFrame(); } // with its sections, to programs of effects
-    OpenGLGlyphs& GetGlyphs();
+    OpenGLGlyphs& GetGlyphs(float pixelScale); // a context has pictures of one scale
     OpenGLEffects& GetEffects();
     GLuint GetSampler(uint8_t filtersAndWrappings) { return m_sender.GetSampler(filtersAndWrappings); }
     std::vector<float>& GetPoints() { return m_points; } // room for callers, as the next one

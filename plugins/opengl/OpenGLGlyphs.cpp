@@ -1,12 +1,17 @@
 #include "plugins/opengl/OpenGLGlyphs.h"
 
 #include "kernel/supports/ZelCharacterFont.h"
+#include "plugins/opengl/GlyphShape.h"
 #include "plugins/opengl/OpenGLPrograms.h"
+#include "plugins/opengl/OpenGLRefusal.h"
 
+#include <X11/Xatom.h>
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
 
 #include <algorithm>
+#include <cmath>
+#include <cstring>
 #include <utility>
 
 using namespace zel;
@@ -22,6 +27,17 @@ XCharStruct GetBox(XFontStruct& font, int character)
     XCharStruct box;
     XTextExtents16(&font, &code, 1, &direction, &ascent, &descent, &box);
     return box;
+}
+
+// Servers have the usual font under one of these names.
+bool IsHelvetica(Display* display, XFontStruct& font)
+{
+    unsigned long atom = 0;
+    char* const name = XGetFontProperty(&font, XA_FONT, &atom) ? XGetAtomName(display, atom) : nullptr;
+    const bool is = name && (strcasestr(name, "-helvetica-medium-r-normal-") ||
+                             strcasestr(name, "-nimbus sans l-regular-r-normal-"));
+    XFree(name);
+    return is;
 }
 }
 
@@ -49,6 +65,7 @@ struct OpenGLGlyphs::Page {
         image = XGetImage(display, pixmap, 0, 0, unsigned(allWide), unsigned(allHigh), 1, XYPixmap);
         XFreeGC(display, context);
         XFreePixmap(display, pixmap);
+        hasOutlines = first == 0 && IsHelvetica(display, font);
     }
     Page(const Page&) = delete;
     Page& operator=(const Page&) = delete;
@@ -66,15 +83,24 @@ struct OpenGLGlyphs::Page {
 
     const int left, ascent, width, height; // of each cell, from the place of its character on the base line
     XImage* image = nullptr;
+    bool hasOutlines = false;
 };
 
-OpenGLGlyphs::OpenGLGlyphs()
+OpenGLGlyphs::OpenGLGlyphs(float pixelScale)
 {
+    constexpr float finest = 8; // or the texture takes more memory than the picture
+    GLint largest = 0;
+    glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largest);
+    m_detail = std::clamp(int(std::ceil(std::min(pixelScale, finest))), 1, std::max(largest / Size, 1));
     glGenTextures(1, &m_texture);
     glActiveTexture(GL_TEXTURE0 + OpenGLPrograms::ImageUnit);
     glBindTexture(GL_TEXTURE_2D, m_texture);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_R8, Size, Size, 0, GL_RED, GL_UNSIGNED_BYTE, nullptr);
+    const auto allocate = [this] {
+        const int size = m_detail * Size;
+        glTexImage2D(GL_TEXTURE_2D, 0, GL_R8, size, size, 0, GL_RED, GL_UNSIGNED_BYTE, nullptr);
+    };
+    while (IsRefusedByGL(allocate) && m_detail > 1) m_detail = 1;
     const uint8_t covered = 255;
     glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, 1, 1, GL_RED, GL_UNSIGNED_BYTE, &covered);
 }
@@ -105,9 +131,11 @@ OpenGLGlyphs::Glyph OpenGLGlyphs::Draw(const ZelCharacterFont& font, int index, 
 
     const XCharStruct box = GetBox(*xFont, character);
     const int width = box.rbearing - box.lbearing, height = box.ascent + box.descent;
-    if (width <= 0 || height <= 0 || width > Size) return glyph;
-    if (m_x + width > Size) m_x = 0, m_y += std::exchange(m_rowHeight, 0);
-    if (m_y + height > Size) return glyph; // full: thousands of characters are in use
+    const int gap = m_detail > 1; // at 2.5 times the size, pixels on the border may show what lies beside
+    const int wholeWidth = width + 2 * gap, wholeHeight = height + 2 * gap;
+    if (width <= 0 || height <= 0 || wholeWidth > Size) return glyph;
+    if (m_x + wholeWidth > Size) m_x = 0, m_y += std::exchange(m_rowHeight, 0);
+    if (m_y + wholeHeight > Size) return glyph; // full: thousands of characters are in use
 
     std::unique_ptr<Page>& page = m_pages[uint32_t(index) << 8 | character >> 8];
     if (!page) page = std::make_unique<Page>(display, *xFont, character & 0xFF00);
@@ -115,21 +143,22 @@ OpenGLGlyphs::Glyph OpenGLGlyphs::Draw(const ZelCharacterFont& font, int index, 
 
     const int cell = character & 0xFF, left = page->GetX(cell) + box.lbearing - page->left,
               top = page->GetY(cell) + page->ascent - box.ascent;
-    std::vector<uint8_t> pixels(size_t(width) * size_t(height));
+    GlyphPixels pixels{wholeWidth, wholeHeight};
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x)
-            pixels[size_t(height - 1 - y) * size_t(width) + size_t(x)] =
-                XGetPixel(page->image, left + x, top + y) ? 255 : 0;
+            pixels.At(gap + x, gap + height - 1 - y) = XGetPixel(page->image, left + x, top + y) ? 255 : 0;
+    if (m_detail > 1) pixels = RefineGlyph(pixels, m_detail, page->hasOutlines ? character : uint16_t(0));
 
     glActiveTexture(GL_TEXTURE0 + OpenGLPrograms::ImageUnit);
     glBindTexture(GL_TEXTURE_2D, m_texture);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
-    glTexSubImage2D(GL_TEXTURE_2D, 0, m_x, m_y, width, height, GL_RED, GL_UNSIGNED_BYTE, pixels.data());
+    glTexSubImage2D(GL_TEXTURE_2D, 0, m_detail * m_x, m_detail * m_y, pixels.width, pixels.height, GL_RED,
+                    GL_UNSIGNED_BYTE, pixels.ink.data());
     glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
-    glyph.x = int16_t(m_x), glyph.y = int16_t(m_y);
+    glyph.x = int16_t(m_x + gap), glyph.y = int16_t(m_y + gap);
     glyph.width = int16_t(width), glyph.height = int16_t(height);
     glyph.left = int16_t(box.lbearing), glyph.descent = int16_t(box.descent);
-    m_x += width;
-    m_rowHeight = std::max(m_rowHeight, height);
+    m_x += wholeWidth;
+    m_rowHeight = std::max(m_rowHeight, wholeHeight);
     return glyph;
 }

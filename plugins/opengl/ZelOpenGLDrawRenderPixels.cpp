@@ -36,7 +36,7 @@ void ZelOpenGLDrawRender::ImmediateDraw2DAnnotationText(const float* xy, const Z
 void ZelOpenGLDrawRender::DrawText(const float* point, const ZelUnicodeString& text, const TextOnScreen& placed)
 {
     if (placed.box.IsEmpty()) return;
-    OpenGLGlyphs& glyphs = m_drawing.GetGlyphs();
+    OpenGLGlyphs& glyphs = m_drawing.GetGlyphs(m_pixelScale);
     int x = placed.box.x;
     if (placed.isBar) {
         const ScreenBox& box = placed.box;
@@ -45,9 +45,10 @@ void ZelOpenGLDrawRender::DrawText(const float* point, const ZelUnicodeString& t
     for (int i = 0; i < text.GetLengthInChar(); ++i) {
         const OpenGLGlyphs::Glyph& glyph = glyphs.Find(*m_characterFont, placed.font, text[i].ConvertToUC2Bytes());
         if (glyph.width > 0)
-            m_drawing.AddSprite(
-                point, {x + glyph.left, placed.baseLine - glyph.descent, glyph.width, glyph.height, glyph.x, glyph.y},
-                glyphs.GetTexture());
+            m_drawing.AddSprite(point,
+                                {x + glyph.left, placed.baseLine - glyph.descent, glyph.width, glyph.height, glyph.x,
+                                 glyph.y, false, glyphs.GetDetail()},
+                                glyphs.GetTexture());
         x += glyph.advance;
     }
 }

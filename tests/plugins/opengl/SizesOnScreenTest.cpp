@@ -32,7 +32,9 @@
 #include "tests/plugins/opengl/DrawnPixels.h"
 #include "tests/support/AllEffects.h"
 
+#include <climits>
 #include <functional>
+#include <set>
 
 #include <gtest/gtest.h>
 
@@ -238,6 +240,53 @@ TEST(LargePictures, HaveMarksWithStraightBorders)
     EXPECT_EQ(count(1), 13);
     EXPECT_NEAR(count(6), 17.8, 1.5); // two strokes as wide as a pixel, one across the other
     viewer->RemoveRep(&cross);
+}
+
+// Letters of the outline font and, as the last two, others. A row that crosses a round or slanted border ends where the
+// picture's pixels allow, not where the window's do.
+TEST(LargePictures, HaveLettersWithFineBorders)
+{
+    const auto viewer = ZelRef<ZelViz2DViewer>::Take(new ZelViz2DViewer("Drawing", Width, Height, 0));
+    struct Letter {
+        int left = INT_MAX, right = 0, bottom = INT_MAX, top = 0, ink = 0;
+        std::set<int> ends; // of its rows, within a pixel of the window
+    };
+    const auto take = [&](int scale) {
+        const int width = scale * Width, height = scale * Height;
+        const auto image = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(width, height, ZelPixelImageRGB));
+        ZelRef<ZelSupport>::Take(createSupport(viewer->GetSupport(), image.Get()))->Draw();
+        const auto isRed = [&](int x, int y) {
+            const unsigned char* const pixel = image->GetPixelsToRead() + 3 * (size_t(y) * size_t(width) + size_t(x));
+            return pixel[0] == 255 && !pixel[1] && !pixel[2];
+        };
+        Letter letter;
+        for (int y = 0; y < height; ++y)
+            for (int x = 0; x + 1 < width; ++x) {
+                if (!isRed(x, y)) continue;
+                letter.left = std::min(letter.left, x), letter.right = std::max(letter.right, x + 1);
+                letter.bottom = std::min(letter.bottom, y), letter.top = std::max(letter.top, y + 1);
+                ++letter.ink;
+                if (!isRed(x + 1, y)) letter.ends.insert((x + 1) % scale);
+            }
+        return letter;
+    };
+    constexpr int scale = 4;
+    for (const char* text : {"O", "A", "\u00C5", "\u03A9", "\u2264"}) {
+        const float middle[] = {0, 0};
+        Zel2DAnnotationTextRep rep(middle, text, ZelAnchorBaseLeft, 0, 0, nullptr, nullptr);
+        rep.SetColorRGBA(255, 0, 0, 255);
+        viewer->AddRep(&rep);
+        viewer->ReframeOn(-1, 1, -1, 1);
+        const Letter small = take(1), large = take(scale);
+        viewer->RemoveRep(&rep);
+        EXPECT_GT(small.ink, 10) << text;
+        EXPECT_NEAR(large.left, scale * small.left, scale / 2) << text;
+        EXPECT_NEAR(large.right, scale * small.right, scale / 2) << text;
+        EXPECT_NEAR(large.bottom, scale * small.bottom, scale / 2) << text;
+        EXPECT_NEAR(large.top, scale * small.top, scale / 2) << text;
+        EXPECT_NEAR(large.ink / double(scale * scale * small.ink), 1, 0.5) << text;
+        EXPECT_GT(large.ends.size(), 2u) << text;
+    }
 }
 
 // A line in a corner, where both faces come towards the eye; and outlines around a part.
