@@ -47,10 +47,10 @@ void ViewerAnimations::Add(ZelVisuAnimationWeakRef* animation)
 
 void ViewerAnimations::AbortAll(unsigned char flag)
 {
-    const auto window = ZelRef<ZelGraphicWindow>::Share(m_viewer.GetSupport());
-    m_afterFrames = 0;
+    const auto alive = ZelRef<ZelVizViewer>::Share(&m_viewer);
+    if (ZelGraphicWindow* const window = m_viewer.GetSupport()) window->AbortAllAnimations(flag);
+    m_afterFrames = 0; // last: those that end may have started others
     CancelAlarm();
-    if (window) window->AbortAllAnimations(flag);
 }
 
 void ViewerAnimations::CancelAlarm()

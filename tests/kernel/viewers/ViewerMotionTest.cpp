@@ -295,6 +295,25 @@ TEST_F(ViewerMotion, WakesAnimationsWhenTheirDelayIsOver)
     }
 }
 
+TEST_F(ViewerMotion, WhatStartsWhileAViewerEndsDoesntLookForIt)
+{
+    struct Successive : ZelVisuAnimation {
+        Successive(ZelVizViewer& viewer, float delay) : ZelVisuAnimation(1, 0, 1, delay), viewer(viewer) {}
+        void GoToStep() override
+        {
+            if (GetDelay() > 0) return;
+            viewer.AddAnimation(ZelRef<ZelVisuAnimationWeakRef>::Take((new Successive(viewer, 1))->GetWeakRef()).Get());
+        }
+        ZelVizViewer& viewer;
+    };
+    application.reset();
+    auto viewer = Open<ZelVizViewer>();
+    const auto window = ZelRef<ZelGraphicWindow>::Share(viewer->GetSupport()); // its alarms ring after that, too
+    viewer->AddAnimation(ZelRef<ZelVisuAnimationWeakRef>::Take((new Successive(*viewer, 0))->GetWeakRef()).Get());
+    viewer = {};
+    desktop.RunFor(20);
+}
+
 TEST_F(ViewerMotion, LooksStraightAtATriangle)
 {
     const auto viewer = Open<ZelViz3DViewer>();
