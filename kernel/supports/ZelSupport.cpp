@@ -144,6 +144,9 @@ Zel3DViewpoint* ZelSupport::GetMain3DViewpoint() const
 
 void ZelSupport::SetSize(float width, float height)
 {
+    void *colors = nullptr, *depths = nullptr;
+    if (width != m_width || height != m_height) GetSprites(&colors, &depths);
+    if (colors || depths) SetUpdateSpritesMapsFlag(1); // the kept picture is of another size
     m_width = width;
     m_height = height;
 }

@@ -340,6 +340,12 @@ TEST_F(Environment, StandsBehindThePictureOfWhatStays)
         m_support->EmptySprites();
         Draw();
         EXPECT_EQ(look(), anew) << mode << " once the picture has gone";
+        m_support->SetSize(Width + 40, Height);
+        m_support->SetUpdateSpritesMapsFlag(1);
+        Draw();
+        m_support->SetSize(Width, Height);
+        Draw();
+        EXPECT_EQ(look(), anew) << mode << " where the window was wider";
     }
 }
 
