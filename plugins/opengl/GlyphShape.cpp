@@ -1,6 +1,7 @@
 #include "plugins/opengl/GlyphShape.h"
 
 #include "kernel/fonts/ZelFont.h"
+#include "platform/framework/ZelUnicodeString.h"
 
 #include <algorithm>
 #include <cmath>
@@ -16,10 +17,11 @@ Borders GetOutline(uint16_t letter, const GlyphPixels& glyph)
 {
     ZelFont* const font = ZelFont::sGetFont("NimbusSans-Regular.otf", ZelFont::sGetVisuFontCurrentVersion());
     if (!font || !font->HasCharacter(letter)) return {};
-    const intptr_t lines = font->Show2DText(ZelFont::Outlined, nullptr, 1, &letter, {}, {});
-    if (!lines) return {};
+    ZelUnicodeString text;
+    text.BuildFromUCChar(&letter, 1);
+    Borders borders;
+    if (font->GetTextPolyLine(text, {}, borders) != S_OK) return {};
 
-    Borders borders = *reinterpret_cast<const Borders*>(lines);
     std::vector<float>& points = borders.points;
     Zel2DBoundingBox outline, ink;
     for (size_t i = 0; i < points.size(); i += 2) outline += Zel2DBoundingBox(points[i], points[i + 1], 0);

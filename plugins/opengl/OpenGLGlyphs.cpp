@@ -65,7 +65,6 @@ struct OpenGLGlyphs::Page {
         image = XGetImage(display, pixmap, 0, 0, unsigned(allWide), unsigned(allHigh), 1, XYPixmap);
         XFreeGC(display, context);
         XFreePixmap(display, pixmap);
-        hasOutlines = first == 0 && IsHelvetica(display, font);
     }
     Page(const Page&) = delete;
     Page& operator=(const Page&) = delete;
@@ -138,7 +137,10 @@ OpenGLGlyphs::Glyph OpenGLGlyphs::Draw(const ZelCharacterFont& font, int index, 
     if (m_y + wholeHeight > Size) return glyph; // full: thousands of characters are in use
 
     std::unique_ptr<Page>& page = m_pages[uint32_t(index) << 8 | character >> 8];
-    if (!page) page = std::make_unique<Page>(display, *xFont, character & 0xFF00);
+    if (!page) {
+        page = std::make_unique<Page>(display, *xFont, character & 0xFF00);
+        page->hasOutlines = m_detail > 1 && character < 256 && IsHelvetica(display, *xFont); // asks the server, too
+    }
     if (!page->Holds(box)) return glyph;
 
     const int cell = character & 0xFF, left = page->GetX(cell) + box.lbearing - page->left,

@@ -274,7 +274,7 @@ TEST_F(ViewerMotion, CountsWhatIsAskedForOnTheWayFromTheGoal)
 TEST_F(ViewerMotion, WakesAnimationsWhenTheirDelayIsOver)
 {
     struct Counted : ZelVisuAnimation {
-        explicit Counted(int& ended) : ZelVisuAnimation(0, 0, 1, 30), ended(ended) {}
+        explicit Counted(int& ended) : ZelVisuAnimation(0, 0, 1, 200), ended(ended) {}
         ~Counted() override { ++ended; }
         int& ended;
     };
@@ -287,7 +287,7 @@ TEST_F(ViewerMotion, WakesAnimationsWhenTheirDelayIsOver)
         };
         start();
         EXPECT_GT(viewer->AlarmClockForAnimations(), 0);
-        std::this_thread::sleep_for(std::chrono::milliseconds(40)); // the application is busy: the first one is late
+        std::this_thread::sleep_for(std::chrono::milliseconds(210)); // the application is busy: the first one is late
         start();
         EXPECT_EQ(viewer->AlarmClockForAnimations(), 0); // whoever asks silences nothing
         EXPECT_TRUE(desktop.RunUntil([&] { return ended == 2; })) << hasApplication;
