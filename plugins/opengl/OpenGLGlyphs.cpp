@@ -10,7 +10,6 @@
 #include <X11/Xutil.h>
 
 #include <algorithm>
-#include <cmath>
 #include <cstring>
 #include <utility>
 
@@ -85,12 +84,13 @@ struct OpenGLGlyphs::Page {
     bool hasOutlines = false;
 };
 
-OpenGLGlyphs::OpenGLGlyphs(float pixelScale)
+OpenGLGlyphs::OpenGLGlyphs(float pixelScale) : m_isEnlarged(pixelScale > 1)
 {
-    constexpr float finest = 8; // or the texture takes more memory than the picture
+    constexpr float finest = 8; // its texture takes 64 MB
     GLint largest = 0;
     glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largest);
-    m_detail = std::clamp(int(std::ceil(std::min(pixelScale, finest))), 1, std::max(largest / Size, 1));
+    // Rounded down: with more texels than the picture has pixels, thin strokes would get lost.
+    m_detail = std::clamp(int(std::min(pixelScale, finest)), 1, std::max(largest / Size, 1));
     glGenTextures(1, &m_texture);
     glActiveTexture(GL_TEXTURE0 + OpenGLPrograms::ImageUnit);
     glBindTexture(GL_TEXTURE_2D, m_texture);
@@ -130,7 +130,7 @@ OpenGLGlyphs::Glyph OpenGLGlyphs::Draw(const ZelCharacterFont& font, int index, 
 
     const XCharStruct box = GetBox(*xFont, character);
     const int width = box.rbearing - box.lbearing, height = box.ascent + box.descent;
-    const int gap = m_detail > 1; // at 2.5 times the size, pixels on the border may show what lies beside
+    const int gap = m_isEnlarged; // at 1.5 times the size, pixels on the border may show what lies beside
     const int wholeWidth = width + 2 * gap, wholeHeight = height + 2 * gap;
     if (width <= 0 || height <= 0 || wholeWidth > Size) return glyph;
     if (m_x + wholeWidth > Size) m_x = 0, m_y += std::exchange(m_rowHeight, 0);

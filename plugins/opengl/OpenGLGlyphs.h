@@ -31,6 +31,7 @@ private:
     Glyph Draw(const ZelCharacterFont& font, int index, uint16_t character);
 
     static constexpr int Size = 1024, firstColumn = 2;
+    const bool m_isEnlarged;
     int m_detail;
     GLuint m_texture = 0;
     const ZelCharacterFont* m_font = nullptr;

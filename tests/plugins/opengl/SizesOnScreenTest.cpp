@@ -289,6 +289,25 @@ TEST(LargePictures, HaveLettersWithFineBorders)
     }
 }
 
+TEST(LargePictures, HaveEachStrokeOfSmallLetters)
+{
+    const auto viewer = ZelRef<ZelViz2DViewer>::Take(new ZelViz2DViewer("Drawing", Width, Height, 0));
+    const std::string strokes(30, '|');
+    const float left[] = {-90, 0};
+    Zel2DAnnotationTextRep rep(left, strokes.c_str(), ZelAnchorBaseLeft, 12, 0, nullptr, nullptr);
+    rep.SetColorRGBA(255, 0, 0, 255);
+    viewer->AddRep(&rep);
+    viewer->ReframeOn(-Width / 2, Width / 2, -Height / 2, Height / 2);
+    constexpr int width = Width * 12 / 5, height = Height * 12 / 5;
+    const auto image = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(width, height, ZelPixelImageRGB));
+    ZelRef<ZelSupport>::Take(createSupport(viewer->GetSupport(), image.Get()))->Draw();
+    const unsigned char* const row = image->GetPixelsToRead() + size_t(3 * width * (height / 2 + 8));
+    size_t found = 0;
+    for (int x = 1; x < width; ++x) found += row[3 * x] == 255 && row[3 * x - 3] != 255;
+    EXPECT_EQ(found, strokes.size());
+    viewer->RemoveRep(&rep);
+}
+
 // A line in a corner, where both faces come towards the eye; and outlines around a part.
 TEST(LargePictures, HaveLinesAndOutlinesInProportion)
 {
