@@ -144,7 +144,7 @@ void SurfacicPathDrawing::DrawAll()
         });
     }
 
-    const bool inPlaceOfLines = !HasLines() && !Shows(ZelViewOutlines);
+    const bool inPlaceOfLines = !m_facesInDepth && !HasLines() && !Shows(ZelViewOutlines);
     if ((m_facesInDepth || inPlaceOfLines) && !Shows(ZelViewHiddenLineRemoval) && !m_furtive) DrawFaces(inPlaceOfLines);
 
     if (m_render.IsPicking())

@@ -399,8 +399,10 @@ TEST_F(SurfacicDrawing, APathShowsFacesWhenThereAreNoLinesOrWhenTheyAreSelectedI
     EXPECT_EQ(DrawPath(ZelViewDefault, {}), "list6 polygons1 f polygons0 list47 list42 list47 list47");
     const int mode = ZelGetNoZBufferSelectionMode();
     ZelSetNoZBufferSelectionMode(1);
-    rep.AddGeomElt(ZelGeomInnerEdges, MakeLine("line"), nullptr);
-    EXPECT_EQ(DrawPath(ZelViewFaces, {}), "list4 f list47 list42 list47 list47");
+    for (const char* const lines : {"without", "with"}) {
+        EXPECT_EQ(DrawPath(ZelViewFaces, {}), "list4 f list47 list42 list47 list47") << lines;
+        if (!rep.GeomNumberOfElt(ZelGeomInnerEdges)) rep.AddGeomElt(ZelGeomInnerEdges, MakeLine("line"), nullptr);
+    }
     EXPECT_EQ(DrawPath(ZelViewDefault, {0}), "list47 list4 f list47 list47");
     ZelSetNoZBufferSelectionMode(mode);
 }

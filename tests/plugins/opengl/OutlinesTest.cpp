@@ -3,6 +3,7 @@
 #include "kernel/core/ZelVisAdvancedHighlightData.h"
 #include "kernel/passes/ZelPassHighlight.h"
 #include "kernel/reps/ZelRepPath.h"
+#include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/reps/ZelVizBasePathElementRep.h"
 #include "tests/plugins/opengl/FramesWithEffects.h"
 
@@ -93,5 +94,28 @@ TEST_F(Outlines, TakeThePlaceOfTheColorOfTheHighlight)
     Draw();
     EXPECT_EQ(AtPixel(0), highlight);
     EXPECT_EQ(AtPixel(40), black);
+}
+
+TEST_F(Outlines, RunAroundSolidsWithoutEdges)
+{
+    // Beside the plate; its two triangles meet at pixel 75.
+    constexpr float corners[] = {3, -0.75f, 0, 4.5f, -0.75f, 0, 4.5f, 0.75f, 0, 3, 0.75f, 0}, normal[] = {0, 0, 1};
+    constexpr int triangles[] = {0, 3, 6, 0, 6, 9};
+    ZelSurfacicRep solid;
+    solid.AddGeomFace(new Zel3DFaceGP(corners, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                      nullptr, 0, ZelCopyVertices | ZelCopyNormals, nullptr),
+                      new ZelGraphicAttributeSet);
+    m_viewpoint->AddRep(&solid);
+    const auto path = ZelRef<ZelRepPath>::Take(new ZelRepPath);
+    path->AddRep(&solid, 1);
+    ZelVizBasePathElementRep highlighted(path.Get(), 1);
+    m_viewpoint->AddRepForHighlight(&highlighted);
+
+    AddPass([](ZelSupport* support) { return new ZelPassHighlight(support, "Highlight"); });
+    Show({});
+    EXPECT_NE(AtPixel(91), AtPixel(95));
+    EXPECT_EQ(AtPixel(76), AtPixel(66));
+    m_viewpoint->EmptyHighlightBag();
+    m_viewpoint->RemoveRep(&solid);
 }
 }
