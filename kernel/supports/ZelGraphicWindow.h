@@ -102,7 +102,8 @@ class ZelGraphicWindow : public ZelSupport {
     void AddAnimation(ZelVisuAnimationWeakRef* animation); // takes a reference
     void StepAnimations();
     void AbortAllAnimations(unsigned char);
-    float AlarmClockForAnimations(); // milliseconds until one wants a frame; -1: there is none
+    bool StopsTours() const { return m_stopsTours; } // now: no flight starts
+    float AlarmClockForAnimations();                 // milliseconds until one wants a frame; -1: there is none
 
     // --- Paths drawn over the present picture and taken off again, without a frame where that is enough ---
     void DrawRepPath(ZelRepPath& path, const int mode); // mode: the furtive level that draws them
@@ -179,7 +180,8 @@ private:
     ZelVizDuration m_frameRate;
     std::unique_ptr<ZelVizTimerInteraction> m_frameRateTimer;
     ZelRef<ZelFrameData> m_lastFrameData;
-    list<ZelVisuAnimationWeakRef> m_animations;  // each with a reference
+    list<ZelVisuAnimationWeakRef> m_animations; // each with a reference
+    bool m_stopsTours = false;
     ZelGraphicWindow* m_virtualWindow = nullptr; // not counted: a wall would never end
     list<ZelGraphicWindow> m_slaves;             // each with a reference
     ZelGraphicWindow* m_nextKept = nullptr;      // while windows are locked

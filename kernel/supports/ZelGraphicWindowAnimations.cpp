@@ -32,12 +32,21 @@ void ZelGraphicWindow::StepAnimations()
 void ZelGraphicWindow::AbortAllAnimations(unsigned char)
 {
     const auto alive = ZelRef<ZelGraphicWindow>::Share(this);
-    while (m_animations.Count()) {
-        ZelVisuAnimationWeakRef* animation = m_animations.RemoveAt(0);
-        if (ZelVisuAnimation* running = animation->GetComponent()) running->CutShortImmediately();
-        delete animation->GetComponent();
-        animation->Release();
+    // Those that end may start others, which end next. A tour would go on for ever: it stops on its way, and viewers
+    // start no flight for who hears of that.
+    constexpr int longestChain = 1000;
+    const bool stopsTours = m_stopsTours; // already, when one of them calls this
+    for (int length = 0; m_animations.Count(); ++length) {
+        m_stopsTours |= length >= longestChain;
+        for (int left = m_animations.Count(); left > 0 && m_animations.Count(); --left) {
+            ZelVisuAnimationWeakRef* animation = m_animations.RemoveAt(0);
+            ZelVisuAnimation* running = animation->GetComponent();
+            if (running && !m_stopsTours) running->CutShortImmediately();
+            delete animation->GetComponent();
+            animation->Release();
+        }
     }
+    m_stopsTours = stopsTours;
 }
 
 float ZelGraphicWindow::AlarmClockForAnimations()

@@ -103,6 +103,8 @@ void ViewerAnimations::Start(VisuViewpointAnimation* journey)
 
 void ViewerAnimations::Animate(Zel3DViewpoint& viewpoint, const Zel3DViewpoint& target)
 {
+    const ZelGraphicWindow* const window = m_viewer.GetSupport();
+    if (window && window->StopsTours()) return;
     Start(new ZelVisu3DViewpointAnimation(GetDuration(), &viewpoint, &target));
 }
 
@@ -110,6 +112,7 @@ void ViewerAnimations::Animate(Zel2DViewpoint& viewpoint, const Zel2DViewpoint& 
 {
     const auto alive = ZelRef<ZelViewpoint>::Share(&viewpoint);
     const ZelGraphicWindow* const window = m_viewer.GetSupport();
+    if (window && window->StopsTours()) return;
     if (window && !viewpoint.IsOnItsWay()) viewpoint.Settle(window->GetScreen()); // it leaves from what is seen
     Start(new ZelVisu2DViewpointAnimation(GetDuration(), &viewpoint, &target));
 }

@@ -297,21 +297,37 @@ TEST_F(ViewerMotion, WakesAnimationsWhenTheirDelayIsOver)
 
 TEST_F(ViewerMotion, WhatStartsWhileAViewerEndsDoesntLookForIt)
 {
-    struct Successive : ZelVisuAnimation {
-        Successive(ZelVizViewer& viewer, float delay) : ZelVisuAnimation(1, 0, 1, delay), viewer(viewer) {}
-        void GoToStep() override
+    struct Successive : ZelVisuAnimation { // for ever
+        explicit Successive(ZelVizViewer& viewer) : ZelVisuAnimation(1, 0, 1, 1), viewer(viewer) {}
+        void GoToStep() override { Start(viewer); }
+        static void Start(ZelVizViewer& viewer)
         {
-            if (GetDelay() > 0) return;
-            viewer.AddAnimation(ZelRef<ZelVisuAnimationWeakRef>::Take((new Successive(viewer, 1))->GetWeakRef()).Get());
+            viewer.AddAnimation(ZelRef<ZelVisuAnimationWeakRef>::Take((new Successive(viewer))->GetWeakRef()).Get());
         }
         ZelVizViewer& viewer;
     };
     application.reset();
     auto viewer = Open<ZelVizViewer>();
     const auto window = ZelRef<ZelGraphicWindow>::Share(viewer->GetSupport()); // its alarms ring after that, too
-    viewer->AddAnimation(ZelRef<ZelVisuAnimationWeakRef>::Take((new Successive(*viewer, 0))->GetWeakRef()).Get());
+    Successive::Start(*viewer);
     viewer = {};
     desktop.RunFor(20);
+}
+
+TEST_F(ViewerMotion, ToursStopAlthoughTheNextFlightStartsWhenOneHasStopped)
+{
+    const auto viewer = Open<ZelVizViewer>();
+    Zel3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    const auto fly = [&] { viewer->AnimateViewpoint({0, 0, 0}, {30, 10, 0}, {0, 40, 10}); };
+    const ZelSubscription tour = ZelSubscribe(
+        viewer.Get(), &view, ZelViewpoint::VIEWPOINT_ANIMATION_STOPED(),
+        [&](const char*, void*, ZelNotification*, void*, ZelCallback) { fly(); }, nullptr);
+    fly();
+    viewer->AbortAllAnimations(1);
+    EXPECT_FALSE(view.IsAnimated());
+    fly(); // others may follow
+    EXPECT_TRUE(view.IsAnimated());
+    viewer->AbortAllAnimations(1);
 }
 
 TEST_F(ViewerMotion, LooksStraightAtATriangle)
