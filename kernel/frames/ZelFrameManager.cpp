@@ -9,6 +9,7 @@
 #include "kernel/frames/ZelSchedulerTrace.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/supports/ZelGraphicWindow.h"
+#include "platform/commands/ZelCleaner.h"
 #include "platform/commands/ZelRecord.h"
 #include "platform/framework/ZelShortMemory.h"
 #include "platform/threads/ZelThreads.h"
@@ -155,6 +156,7 @@ void ZelFrameManager::DoDrawJob()
     }
     Turn turn(*this);
     if (!ZelFailWhenMemoryIsShort(false, [&] { return Run(turn), true; })) DropFrames();
+    const zel::Transaction transaction; // what has ended meanwhile doesn't wait for the user's next one
 }
 
 void ZelFrameManager::DropFrames()

@@ -276,6 +276,18 @@ TEST_F(Viewers, EndWithTheirViewsThoughNobodyTouchesTheMouse)
     for (const auto& end : ends) EXPECT_TRUE(end->HasRun());
 }
 
+// Parts may come and go all night, each with a manipulator of its own.
+TEST_F(Viewers, FreeEndedManipulatorsThoughNobodyTouchesTheMouse)
+{
+    const Viewer viewer = Open();
+    auto* const manipulator = new ZelManipulator(nullptr, "Part", nullptr);
+    manipulator->AddRef();
+    manipulator->Destroy();
+    viewer->Draw();
+    desktop.Settle();
+    EXPECT_EQ(manipulator->Release(), 0u);
+}
+
 TEST_F(Viewers, EndInsideAnyCallbackOfEachOtherAndOfTheirViewpoints)
 {
     struct Scene {
