@@ -68,6 +68,7 @@ private:
     std::atomic<unsigned long> m_runningThread = 0;      // the one whose turn runs passes; 0: none
     std::atomic<bool> m_resetAfterRun = false;
     bool m_eventPending = false;
+    bool m_letsWidgetsDraw = false; // the message, which went behind the answers to them
     bool m_isMessageSent = false; // and hasn't arrived: one is enough, however many turns the application calls itself
 
     std::mutex m_lateRequestsLock;

@@ -1,8 +1,11 @@
 #include "kernel/frames/ZelFrameManager.h"
+
 #include "platform/commands/ZelRecord.h"
 #include "platform/threads/ZelThreads.h"
 
 #include <utility>
+
+#include <poll.h>
 
 #include <X11/Shell.h>
 #include <X11/StringDefs.h>
@@ -24,6 +27,37 @@ void PutIntoQueue(Display* display, Window window, Atom type)
     LockDisplay(display);
     _XEnq(display, &message);
     UnlockDisplay(display);
+}
+
+void SendOverServer(Display* display, Window window, Atom type)
+{
+    XEvent event{};
+    event.xclient.type = ClientMessage;
+    event.xclient.send_event = True;
+    event.xclient.display = display;
+    event.xclient.window = window;
+    event.xclient.message_type = type;
+    event.xclient.format = 32;
+    XSendEvent(display, window, True, NoEventMask, &event);
+}
+
+bool HasRequests(Display* display) { return display->bufptr != display->buffer; }
+
+// Sends what widgets ask of the server, as the toolkit does when its queue is empty: it never is while frames follow
+// each other. Most widgets draw only when they are answered. Tells whether that happens in time.
+bool SendRequests(XtAppContext context, int milliseconds)
+{
+    Display** displays = nullptr;
+    Cardinal count = 0;
+    XtGetDisplays(context, &displays, &count);
+    bool isAnswered = false;
+    for (Cardinal i = 0; i < count; ++i) {
+        if (!HasRequests(displays[i])) continue;
+        pollfd connection{ConnectionNumber(displays[i]), POLLIN, 0};
+        isAnswered |= XEventsQueued(displays[i], QueuedAfterFlush) || poll(&connection, 1, milliseconds) > 0;
+    }
+    XtFree(reinterpret_cast<char*>(displays));
+    return isAnswered;
 }
 
 void Interpret(Widget widget, XtPointer manager, XEvent* event, Boolean*)
@@ -87,14 +121,7 @@ void ZelFrameManager::SendEventInEventLoop(ZelGraphicWindow* window)
 
     if (m_loopThread == ZelThreads::GetCurrentThreadId())
         return PutIntoQueue(XtDisplay(m_hiddenShell), XtWindow(m_hiddenShell), m_wakeUpAtom);
-    XEvent event{};
-    event.xclient.type = ClientMessage;
-    event.xclient.send_event = True;
-    event.xclient.display = XtDisplay(m_hiddenShell);
-    event.xclient.window = XtWindow(m_hiddenShell);
-    event.xclient.message_type = m_wakeUpAtom;
-    event.xclient.format = 32;
-    XSendEvent(event.xclient.display, event.xclient.window, True, NoEventMask, &event);
+    SendOverServer(XtDisplay(m_hiddenShell), XtWindow(m_hiddenShell), m_wakeUpAtom);
 }
 
 void ZelFrameManager::InterpretClientMessageEvent(_WidgetRec*, void* manager, _XEvent* event)
@@ -102,7 +129,18 @@ void ZelFrameManager::InterpretClientMessageEvent(_WidgetRec*, void* manager, _X
     auto* frames = static_cast<ZelFrameManager*>(manager);
     if (!frames || !event || !frames->m_hiddenShell || event->type != ClientMessage) return;
     if (event->xclient.message_type != frames->m_wakeUpAtom) return;
-    frames->m_isMessageSent = false;
     frames->m_loopThread = ZelThreads::GetCurrentThreadId();
+
+    // Once before each turn the message lets widgets draw first. A far server answers them during the turn.
+    constexpr int patience = 2; // milliseconds
+    const bool hasLetThem = std::exchange(frames->m_letsWidgetsDraw, false);
+    const Widget shell = frames->m_hiddenShell;
+    Display* const display = XtDisplay(shell);
+    if (HasRequests(display) && !hasLetThem) SendOverServer(display, XtWindow(shell), None); // an answer in any case
+    if (SendRequests(XtWidgetToApplicationContext(shell), hasLetThem ? 0 : patience) && !hasLetThem) {
+        frames->m_letsWidgetsDraw = true;
+        return PutIntoQueue(display, XtWindow(shell), frames->m_wakeUpAtom);
+    }
+    frames->m_isMessageSent = false;
     frames->DoDrawJob();
 }

@@ -59,6 +59,28 @@ TEST_F(Frames, TheEventLoopRunsThemToTheirEnd)
     EXPECT_EQ(TestWindow::alive, 0);
 }
 
+TEST_F(Frames, LetOtherWidgetsDrawInBetween)
+{
+    Desktop desktop;
+    Desktop::UseDefaultVisual(desktop.display);
+    auto window = Open("w");
+    window->Create(desktop.area);
+    Scheduler().DrawRequest(window.Get()); // the first message goes over the server
+    desktop.Settle();
+
+    bool isDrawn = false;
+    XtAddEventHandler(
+        desktop.area, ExposureMask, False,
+        [](Widget, XtPointer drawn, XEvent*, Boolean*) { *static_cast<bool*>(drawn) = true; }, &isDrawn);
+    factory->work = [&](TestWindow& drawn, ZelFrameData&) { Scheduler().DrawRequest(&drawn); }; // the next frame
+    window->SetUpdatePassAlgoFlag(1);
+    Scheduler().DrawRequest(window.Get());
+    XClearArea(desktop.display, XtWindow(desktop.area), 0, 0, 0, 0, True);
+    for (int i = 0; i < 1000 && !isDrawn; ++i) XtAppProcessEvent(desktop.app, XtIMXEvent);
+    EXPECT_TRUE(isDrawn);
+    window = {};
+}
+
 TEST_F(Frames, OutliveTheDisplay)
 {
     auto first = Open("a"), second = Open("b");
