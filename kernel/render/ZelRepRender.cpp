@@ -143,15 +143,20 @@ void ZelRepRender::DrawViewpoint(ZelViewpoint* viewpoint)
 
 void ZelRepRender::DrawFurtiveViewpoint(ZelViewpoint* viewpoint)
 {
-    if (!viewpoint || !m_support) return;
-    m_showSpace = viewpoint->IsShowSpace();
+    if (viewpoint) DrawFurtiveReps(*viewpoint, viewpoint->GetFurtiveRepList());
+}
+
+void ZelRepRender::DrawFurtiveReps(ZelViewpoint& viewpoint, list<ZelRep>* reps)
+{
+    if (!m_support) return;
+    m_showSpace = viewpoint.IsShowSpace();
     SetFurtive(1);
-    BeginDraw(*viewpoint, 1);
+    BeginDraw(viewpoint, 1);
     {
         const TransparentScene scene(*this);
-        DrawReps(viewpoint->GetFurtiveRepList());
+        DrawReps(reps);
     }
-    EndDraw(*viewpoint);
+    EndDraw(viewpoint);
     SetFurtive(0);
 }
 

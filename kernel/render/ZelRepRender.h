@@ -28,6 +28,7 @@ class ZelRepRender : public ZelRender {
     void DrawDialog(list<ZelViewpoint>& viewpoints, int mode, float value) override;
     void DrawViewpoint(ZelViewpoint* viewpoint);
     void DrawFurtiveViewpoint(ZelViewpoint* viewpoint);
+    void DrawFurtiveReps(ZelViewpoint& viewpoint, list<ZelRep>* reps);
     void BeginDraw(ZelViewpoint& viewpoint) override;
     virtual void BeginDraw(ZelViewpoint& viewpoint, unsigned int content); // 0 main and dialog reps, 1 furtive ones
     void EndDraw(ZelViewpoint& viewpoint) override;

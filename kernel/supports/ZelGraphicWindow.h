@@ -4,6 +4,8 @@
 #include "kernel/picking/ZelPickOptions.h"
 #include "kernel/supports/ZelSupport.h"
 
+#include <span>
+
 class ZelDevice;
 class ZelDoubleClick;
 class ZelFrameData;
@@ -108,8 +110,13 @@ class ZelGraphicWindow : public ZelSupport {
     // --- Paths drawn over the present picture and taken off again, without a frame where that is enough ---
     void DrawRepPath(ZelRepPath& path, const int mode); // mode: the furtive level that draws them
     void DrawRepPathes(list<ZelRepPath>& paths, const int mode);
-    void DrawingRepPath(ZelViewpoint* viewpoint);      // what culling has just recorded
+    // What culling has just recorded; without the scene only what frames draw over it.
+    void DrawingRepPath(ZelViewpoint* viewpoint, bool hasScene = true);
     void HoldPicture(bool on) { m_holdsPicture = on; } // such paths wait in it until SwapBackBuffer shows them together
+    // Over the saved picture, which lacks them. Those that paths name come and go with these.
+    void DrawFurtiveReps(std::span<ZelRepPath* const> but = {});
+    void EraseFurtivePathes(std::span<ZelRepPath* const> paths);
+    bool IsFrameComing(); // and with it another picture
     void UnDrawRepPath(ZelRepPath& path);
     void UnDrawRepPathes(list<ZelRepPath>& paths);
     static int _savedNbJitteringSamples; // the window's, while paths are drawn
@@ -167,6 +174,7 @@ private:
     static void LeaveClosingDisplay(_XDisplay* display);
     static void WatchDisplay(_XDisplay* display); // to leave it when it closes
     static void ReplaceCharacterFont(ZelCharacterFont* font);
+    template<class Walk> void DrawOverPicture(ZelViewpoint& viewpoint, bool hasScene, Walk walk);
     void Enter();
     void EndAnimation(ZelVisuAnimationWeakRef* animation);
 

@@ -12,6 +12,8 @@
 #include "kernel/viewpoints/ZelViewpoint.h"
 #include "platform/framework/ZelShortMemory.h"
 
+#include <utility>
+
 int ZelGraphicWindow::_savedNbJitteringSamples = 0;
 
 namespace {
@@ -21,6 +23,54 @@ void HideLinesByDepth(ZelRender& render)
     if (render.GetViewModeWord() & ZelViewHiddenLineRemoval)
         render.SetViewModeWord((render.GetViewModeWord() & ~ZelViewHiddenLineRemoval) | ZelViewHiddenByDepth);
 }
+}
+
+bool ZelGraphicWindow::IsFrameComing()
+{
+    return ZelVisualizationScheduler::GetInstance()->GetFrameManager()->GetGWIteratorList(this);
+}
+
+template<class Walk> void ZelGraphicWindow::DrawOverPicture(ZelViewpoint& viewpoint, bool hasScene, Walk walk)
+{
+    SetDrawingRepPath(1);
+    ZelFailWhenMemoryIsShort(false, [&] {
+        const zel::DeferredDestructions deferred; // the lists name what they draw
+        const struct Lists {
+            ZelViewpoint& viewpoint;
+            ~Lists() { viewpoint.ResetFilledDisplayLists(); }
+        } lists{viewpoint};
+        // Such frames have a render of their own, which effects don't take.
+        const bool isLineDrawing = ViewMode(ZelViewHiddenLineRemoval) != 0;
+        if (const std::unique_ptr<ZelCullingRender> render{isLineDrawing ? new ZelHRDCullingRender(*this)
+                                                                         : CreateCullingRender()}) {
+            render->SetContentLevel(-1);
+            render->ActivateSprites(0);
+            HideLinesByDepth(*render);
+            walk(*render);
+        }
+        DrawingRepPath(&viewpoint, hasScene);
+        return true;
+    });
+    SetDrawingRepPath(0);
+}
+
+// In space their faces are part of the scene, and so of the saved picture.
+void ZelGraphicWindow::DrawFurtiveReps(std::span<ZelRepPath* const> but)
+{
+    if (IsFrameComing() || GetSlaveMode()) return;
+    const bool isHeld = std::exchange(m_holdsPicture, true);
+    const list<ZelViewpoint>& viewpoints = GetViewpoints();
+    for (int i = 0; i < viewpoints.Count(); ++i) {
+        const list<ZelRep>* const furtive = viewpoints[i]->GetFurtiveRepList();
+        if (!furtive || !furtive->Count()) continue;
+        DrawOverPicture(*viewpoints[i], false, [&](ZelCullingRender& render) {
+            list<ZelRep> reps(*furtive);
+            for (const ZelRepPath* const path : but)
+                if (path->Size() == 1) reps.Remove((*path)[0]);
+            render.DrawFurtiveReps(*viewpoints[i], &reps);
+        });
+    }
+    m_holdsPicture = isHeld;
 }
 
 void ZelGraphicWindow::DrawRepPath(ZelRepPath& path, const int mode)
@@ -35,41 +85,20 @@ void ZelGraphicWindow::DrawRepPath(ZelRepPath& path, const int mode)
 
 void ZelGraphicWindow::DrawRepPathes(list<ZelRepPath>& paths, const int mode)
 {
-    ZelVisualizationScheduler* scheduler = ZelVisualizationScheduler::GetInstance();
-    if (!paths.Count() || GetSlaveMode()) return;
-    if (scheduler->GetFrameManager()->GetGWIteratorList(this)) return; // the next picture comes anyway
+    if (!paths.Count() || GetSlaveMode() || IsFrameComing()) return;
     ZelViewpoint* viewpoint = paths[0]->GetViewpoint();
     if (GetViewpoints().Locate(viewpoint) < 0) return;
 
     // What stays and shows through the scene must be drawn with it.
     if (!paths[0]->GetFurtive() && viewpoint->Is3D() &&
         (ZelGetNoZBufferSelectionMode() || IsAdvancedHighlightActivated()))
-        return scheduler->DrawRequest(this);
+        return ZelVisualizationScheduler::GetInstance()->DrawRequest(this);
 
-    SetDrawingRepPath(1);
-    ZelFailWhenMemoryIsShort(false, [&] {
-        const zel::DeferredDestructions deferred; // the lists name what they draw
-        const struct Lists {
-            ZelViewpoint* viewpoint;
-            ~Lists() { viewpoint->ResetFilledDisplayLists(); }
-        } lists{viewpoint};
-        // Such frames have a render of their own, which effects don't take.
-        const bool isLineDrawing = ViewMode(ZelViewHiddenLineRemoval) != 0;
-        if (const std::unique_ptr<ZelCullingRender> render{isLineDrawing ? new ZelHRDCullingRender(*this)
-                                                                         : CreateCullingRender()}) {
-            render->SetContentLevel(-1);
-            render->ActivateSprites(0);
-            HideLinesByDepth(*render);
-            render->DrawPathes(paths, *viewpoint, mode);
-        }
-        DrawingRepPath(viewpoint);
-        return true;
-    });
-    SetDrawingRepPath(0);
+    DrawOverPicture(*viewpoint, true, [&](ZelCullingRender& render) { render.DrawPathes(paths, *viewpoint, mode); });
 }
 
 // The window is as it was, also when memory is short.
-void ZelGraphicWindow::DrawingRepPath(ZelViewpoint* viewpoint)
+void ZelGraphicWindow::DrawingRepPath(ZelViewpoint* viewpoint, bool hasScene)
 {
     if (!SetContext()) return;
     SwitchFront();
@@ -84,7 +113,10 @@ void ZelGraphicWindow::DrawingRepPath(ZelViewpoint* viewpoint)
         HideLinesByDepth(*render);
         list<ZelViewpoint> viewpoints;
         viewpoints.Append(viewpoint);
-        DrawWithRender(*render, viewpoints);
+        if (hasScene)
+            DrawWithRender(*render, viewpoints);
+        else
+            render->DrawFurtive(viewpoints, GetStereoMode(), GetStereoValue());
         return true;
     });
     SetNbJitteringSamples(_savedNbJitteringSamples);
@@ -108,6 +140,13 @@ void ZelGraphicWindow::UnDrawRepPathes(list<ZelRepPath>& paths)
     if (!paths.Count()) return;
     if (!paths[0]->GetFurtive()) return ZelVisualizationScheduler::GetInstance()->DrawRequest(this);
     if (!GetUndrawMode()) return DrawRepPathes(paths, 1);
+    EraseFurtivePathes({paths.Items(), size_t(paths.Count())});
+}
+
+void ZelGraphicWindow::EraseFurtivePathes(std::span<ZelRepPath* const> paths)
+{
+    if (IsFrameComing()) return;
     RestoreRenderBuffer();
+    DrawFurtiveReps(paths);
     SwapBackBuffer();
 }

@@ -8,6 +8,7 @@
 
 #include <array>
 #include <memory>
+#include <span>
 #include <vector>
 
 class Zel2DBagRep;
@@ -478,8 +479,8 @@ private:
     ZelViewpoint& GetBrowsedViewpoint() const; // the main one of its kind
     ZelViewpoint* GetViewpointOfPaths() const;
     bool PrepareElement(ZelRepPath& path) const;
-    template<class Step> void DrawNow(ZelRepPath& first, Step draw);
-    template<class Step> void UndrawNow(ZelRepPath& first, Step undraw);
+    template<class Step> void DrawNow(std::span<ZelRepPath* const> paths, Step draw);
+    template<class Step> void UndrawNow(std::span<ZelRepPath* const> paths, Step undraw);
     void SaveInHistory(ZelViewpoint& viewpoint);
     bool IsNewInHistory(ZelViewpoint& viewpoint) const; // unlike the displayed page
     bool HasUnsavedView() const;
@@ -522,5 +523,6 @@ private:
     std::vector<float> _cullingPerformances;
 
     int _inDrawElementBracket = 0;
+    bool _hasFurtiveReps = false; // the picture of the bracket, below its furtive paths
     Zel3DLightSourceRep *_lightSource1 = nullptr, *_lightSource2 = nullptr; // owned
 };

@@ -12,6 +12,8 @@
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelShortMemory.h"
 
+#include <utility>
+
 void ZelVizViewer::AddRep(Zel2DRep* rep) { _2DViewpoint->AddRep(rep); }
 void ZelVizViewer::RemoveRep(Zel2DRep* rep) { _2DViewpoint->RemoveRep(rep); }
 void ZelVizViewer::RemoveReps(Zel2DRep* rep) { _2DViewpoint->RemoveReps(rep); }
@@ -47,12 +49,14 @@ void ZelVizViewer::BeginDrawElement()
     if (_window) _window->RestoreRenderBuffer();
     if (_window) _window->HoldPicture(true);
     _inDrawElementBracket = 1;
+    _hasFurtiveReps = false;
 }
 
 void ZelVizViewer::EndDrawElement(unsigned int save)
 {
     if (_window) _window->HoldPicture(false);
     if (_window && save) _window->SaveRenderBuffer();
+    if (_window && !_hasFurtiveReps) _window->DrawFurtiveReps();
     if (_window) _window->SwapBackBuffer();
     _inDrawElementBracket = 0;
 }
@@ -70,47 +74,59 @@ bool ZelVizViewer::PrepareElement(ZelRepPath& path) const
     return bool(_window);
 }
 
-template<class Step> void ZelVizViewer::DrawNow(ZelRepPath& first, Step draw)
+// Furtive paths lie over furtive reps, others below them, as parts of the scene.
+template<class Step> void ZelVizViewer::DrawNow(std::span<ZelRepPath* const> paths, Step draw)
 {
-    if (!PrepareElement(first)) return;
-    if (!_inDrawElementBracket) _window->RestoreRenderBuffer();
+    if (!PrepareElement(*paths[0])) return;
+    const bool isFurtive = paths[0]->GetFurtive();
+    if (_inDrawElementBracket) {
+        if (isFurtive && !std::exchange(_hasFurtiveReps, true)) _window->DrawFurtiveReps(paths);
+        return draw(*_window);
+    }
+    if (_window->IsFrameComing()) return;
+    _window->RestoreRenderBuffer();
+    if (isFurtive) _window->DrawFurtiveReps(paths);
+    _window->HoldPicture(true);
     draw(*_window);
-    if (_inDrawElementBracket) return;
-    if (!first.GetFurtive()) _window->SaveRenderBuffer();
+    _window->HoldPicture(false);
+    if (!isFurtive) {
+        _window->SaveRenderBuffer();
+        _window->DrawFurtiveReps(paths);
+    }
     _window->SwapBackBuffer();
 }
 
 void ZelVizViewer::DrawElement(ZelRepPath& path)
 {
-    DrawNow(path, [&](ZelGraphicWindow& window) { window.DrawRepPath(path, 0); });
+    DrawNow(std::array{&path}, [&](ZelGraphicWindow& window) { window.DrawRepPath(path, 0); });
 }
 
 void ZelVizViewer::DrawElements(list<ZelRepPath>& paths)
 {
-    if (paths.Count()) DrawNow(*paths[0], [&](ZelGraphicWindow& window) { window.DrawRepPathes(paths, 0); });
+    if (!paths.Count()) return;
+    DrawNow({paths.Items(), size_t(paths.Count())}, [&](ZelGraphicWindow& window) { window.DrawRepPathes(paths, 0); });
 }
 
-template<class Step> void ZelVizViewer::UndrawNow(ZelRepPath& first, Step undraw)
+template<class Step> void ZelVizViewer::UndrawNow(std::span<ZelRepPath* const> paths, Step undraw)
 {
-    if (!PrepareElement(first)) return;
-    if (!_window->GetUndrawMode()) {
+    if (!PrepareElement(*paths[0])) return;
+    if (!_window->GetUndrawMode())
         undraw(*_window);
-    } else if (first.GetFurtive()) {
-        _window->RestoreRenderBuffer();
-        _window->SwapBackBuffer();
-    } else {
+    else if (paths[0]->GetFurtive())
+        _window->EraseFurtivePathes(paths);
+    else
         ZelVisualizationScheduler::GetInstance()->DrawRequest(_window.Get());
-    }
 }
 
 void ZelVizViewer::UndrawElement(ZelRepPath& path)
 {
-    UndrawNow(path, [&](ZelGraphicWindow& window) { window.UnDrawRepPath(path); });
+    UndrawNow(std::array{&path}, [&](ZelGraphicWindow& window) { window.UnDrawRepPath(path); });
 }
 
 void ZelVizViewer::UndrawElements(list<ZelRepPath>& paths)
 {
-    if (paths.Count()) UndrawNow(*paths[0], [&](ZelGraphicWindow& window) { window.UnDrawRepPathes(paths); });
+    if (!paths.Count()) return;
+    UndrawNow({paths.Items(), size_t(paths.Count())}, [&](ZelGraphicWindow& window) { window.UnDrawRepPathes(paths); });
 }
 
 // --- Default lights ---

@@ -172,7 +172,7 @@ void OpenGLCanvas::Copy(OpenGLPicture& picture, std::unique_ptr<OpenGLPicture>& 
 void OpenGLCanvas::Save()
 {
     Copy(*m_main, m_saved);
-    if (IsRightEye()) Copy(*m_rightEye, m_savedRight); // the last one of a stereo picture
+    if (m_rightEye) Copy(*m_rightEye, m_savedRight);
     m_hasSaved = true;
 }
 

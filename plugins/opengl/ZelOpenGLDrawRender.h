@@ -34,6 +34,7 @@ public:
 
     // --- The picture as a whole ---
     void Draw(list<ZelViewpoint>& viewpoints, int mode, float value) override;
+    void DrawFurtive(list<ZelViewpoint>& viewpoints, int mode, float value) override;
     void EndJitteringDraw(unsigned int sample) override;
     void EndDrawDL(ZelVizElementType type) override;
 

@@ -23,6 +23,12 @@ void ZelOpenGLDrawRender::Draw(list<ZelViewpoint>& viewpoints, int mode, float v
     m_firstMainViewpoint = nullptr;
 }
 
+void ZelOpenGLDrawRender::DrawFurtive(list<ZelViewpoint>& viewpoints, int mode, float value)
+{
+    if (m_support->IsDrawingRepPath()) FindLayers(m_support->GetViewpoints()); // there may have been no scene to draw
+    ZelDrawRender::DrawFurtive(viewpoints, mode, value);
+}
+
 void ZelOpenGLDrawRender::EndJitteringDraw(unsigned int sample)
 {
     const int count = GetNbJitteringSamples();

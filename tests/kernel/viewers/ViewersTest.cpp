@@ -1374,6 +1374,7 @@ TEST_F(Overlays, ShowElementsBetweenFrames)
         paths[i].SetFurtive(1);
     }
     auto& [a, b, c, d] = paths;
+    auto* const mark = new Zel3DLineRep({26, -1, 0}, {28, 1, 0});
     list<ZelRepPath> pair;
     pair.Append(&a);
     pair.Append(&c);
@@ -1390,6 +1391,10 @@ TEST_F(Overlays, ShowElementsBetweenFrames)
         {[&] { viewer->DrawElement(d); }, "cd"},
         {[&] { viewer->UndrawElement(d); }, "c"},
         {[&] { viewer->Draw(); }, ""},
+        {[&] { viewer->AddRepFurtive(mark), viewer->Draw(); }, "d"}, // stays with all others
+        {[&] { viewer->DrawElement(b); }, "bd"},
+        {[&] { viewer->BeginDrawElement(), viewer->DrawElement(a), viewer->EndDrawElement(0); }, "ad"},
+        {[&] { viewer->UndrawElement(a); }, "d"},
     };
     for (const auto& step : steps) {
         step.act();
@@ -1401,6 +1406,8 @@ TEST_F(Overlays, ShowElementsBetweenFrames)
         }
         EXPECT_EQ(shown, step.shown) << &step - steps;
     }
+    viewer->RemoveRepFurtive(mark);
+    mark->Destroy();
     for (Zel3DRep* const part : parts) part->Destroy();
 }
 

@@ -77,6 +77,26 @@ TEST_F(PathsOverAWindow, FurtiveOnesComeAndGoWithoutAFrame)
     EXPECT_EQ(At(100, 50), 0x00FF00u);
 }
 
+TEST_F(PathsOverAWindow, LeaveFurtiveRepsButTheirOwn)
+{
+    viewpoint->AddFurtiveRep(feedback);
+    ZelVisualizationScheduler::GetInstance()->DrawRequest(window.Get());
+    desktop.Settle();
+    const auto pass = [this](Zel2DPolygonRep* rep) {
+        ZelRepPath path(viewpoint);
+        path.AddRep(rep, 0);
+        path.SetFurtive(1);
+        window->DrawRepPath(path, 0);
+        window->UnDrawRepPath(path);
+        return At(100, 50);
+    };
+    EXPECT_EQ(pass(scene), 0xFF0000u);
+    EXPECT_EQ(pass(feedback), 0x00FF00u);
+    EXPECT_EQ(pass(scene), 0xFF0000u);
+    viewpoint->RemoveFurtiveRep(feedback);
+    EXPECT_EQ(pass(scene), 0x00FF00u);
+}
+
 TEST_F(PathsOverAWindow, WaitInAPictureThatIsHeld)
 {
     const auto getShown = [this] {
@@ -246,6 +266,30 @@ TEST_F(PathsOverAScene, LieInTheirOwnView)
     other->RemoveRep(elsewhere);
     viewpoint->RemoveRep(before);
     for (Zel3DRep* const rep : {before, elsewhere}) rep->Destroy();
+}
+
+TEST_F(PathsOverAScene, LeaveFurtiveLinesOfViewsAboveIt)
+{
+    const auto above = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint(*viewpoint));
+    above->SetMainViewpoint(0);
+    window->AddViewpoint(above.Get(), 1);
+    Zel3DLineRep line({-4, 3, 0}, {4, -3, 0}); // through the box
+    ZelGraphicAttributeSet look;
+    look.SetColorRGBA(255, 0, 0, 255);
+    look.SetGeometryKind(ZelKindEdge);
+    line.SetGraphicAttributes(look);
+    const Pixels without = DrawFrame();
+    above->AddFurtiveRep(&line);
+    const Pixels frame = DrawFrame();
+    EXPECT_GT(CountDifferent(frame, without, 8), 30);
+    ZelRepPath path(viewpoint);
+    path.AddRep(box, 0);
+    path.SetFurtive(1);
+    window->DrawRepPath(path, 0);
+    window->UnDrawRepPath(path);
+    EXPECT_EQ(CountDifferent(Grab(), frame, 0), 0);
+    above->RemoveFurtiveRep(&line);
+    window->RemoveViewpoint(above.Get());
 }
 
 TEST_F(PathsOverAScene, ShowLinesOnFacesThatHadNone)

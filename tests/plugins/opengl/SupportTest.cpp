@@ -262,6 +262,16 @@ TEST_F(OffScreenSupport, ASavedPictureComesBack)
     m_support->RestoreRenderBuffer();
     EXPECT_EQ(Read(7, 7), (Color{1, 2, 3, 255}));
 
+    m_support->SwitchBackRight();
+    Fill(*m_support, 4, 5, 6);
+    m_support->SwitchBackLeft();
+    m_support->SaveRenderBuffer(); // of both eyes
+    m_support->SwitchBackRight();
+    Fill(*m_support, 9, 9, 9);
+    m_support->RestoreRenderBuffer();
+    EXPECT_EQ(Read(7, 7), (Color{4, 5, 6, 255}));
+    m_support->SwitchBackLeft();
+
     void *colors = nullptr, *depths = nullptr;
     m_support->GetSprites(&colors, &depths);
     EXPECT_FALSE(colors || depths);
