@@ -13,6 +13,8 @@
 #include "kernel/supports/ZelSupport.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
+#include <algorithm>
+
 namespace {
 // Records the part of a scene that a picture is kept of: the viewpoints up to the viewer's main one, without the reps
 // that are to be drawn anew in each frame. It remembers the ways to those, and to the lights, which they need.
@@ -63,6 +65,23 @@ template<class Culling> void Walk(ZelSupport& support, ZelFrameData& frame)
     support.ResetSpritesList();
     support.SetSpritesList(culling.TakePaths());
 }
+
+// Parts may be dragged out of the scene. Before and behind the depths of the picture they would cover each other in any
+// order, so these leave as much room as the picture is high. In deep scenes that would make them too coarse: there,
+// parts come half the way to the eye.
+void LeaveRoom(Zel3DViewpoint& viewpoint)
+{
+    zel::View3D view = viewpoint.GetView();
+    const float nearest = view.GetNearPlane(), farthest = view.GetFarPlane(), room = 2 * view.focus * view.tangent;
+    view.nearDistance = nearest - room;
+    if (view.IsPerspective())
+        view.nearDistance = std::max(view.nearDistance, std::min(nearest / 2, farthest / 8));
+    else
+        view.minimumNear = view.nearDistance;
+    view.farDistance = farthest + room;
+    view.ComputeObliqueShift();
+    viewpoint.PutBack(view);
+}
 }
 
 ZelPassComputeSprites::ZelPassComputeSprites(ZelSupport* support, const char* name)
@@ -87,6 +106,7 @@ void ZelPassComputeSprites::Execute(ZelFrameData* frame)
         Walk<ZelCullingRender>(*m_support, *frame);
 
     m_preparations->Run(frame);
+    if (Zel3DViewpoint* const view = frame->Get3DViewpointWithEffectList()[0]) LeaveRoom(*view);
     m_support->Clear();
     // The driver keeps the picture behind the main viewpoint, as long as the request stands.
     if (const std::unique_ptr<ZelDrawRender> drawing{m_support->CreateDrawingRender()}) {

@@ -642,6 +642,24 @@ TEST_F(Effects, KeptPicturesLeaveTheOtherViewsOfTheWindow)
     }
 }
 
+TEST_F(Effects, PartsThatLeaveAKeptSceneHideTheirBacks)
+{
+    Plate back({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 255, 0}), front({0, 0, 1}, {1, 0, 0}, {0, 1, 0}, {255, 0, 0});
+    Zel3DBagRep moves;
+    for (Plate* const plate : {&back, &front}) moves.AddChild(*plate);
+    moves.SetCollectPath(1);
+    m_viewpoint->AddRep(&moves);
+    m_support->ActivateSprites(1);
+    for (const float z : {0.f, 4.f, -4.f}) {
+        moves.SetMatrix(Zel4x4Matrix(ZelMathVectorf(0, 0, z)));
+        Draw();
+        EXPECT_EQ(At(0, 0)[1], 0) << z;
+    }
+    m_support->ActivateSprites(0);
+    m_viewpoint->RemoveRep(&moves);
+    for (Plate* const plate : {&back, &front}) moves.RemoveChild(*plate);
+}
+
 // --- Transparency ---
 
 TEST_F(Effects, ATransparentSceneIsAnOpaquePicture)
