@@ -262,10 +262,11 @@ void ZelPickingRender::SetCurrentAttribute(const ZelGraphicAttributeSet& set)
     ZelRepRender::SetCurrentAttribute(set);
 }
 
+// Ordered drawings in space are drawn without depths, as all drawings of a window are.
 void ZelPickingRender::Note(const ZelGraphicAttributeSet& set)
 {
     SetCurrentAttribute(set);
-    m_path->SetZBuffer(IsSolid() && !IsIn2D());
+    m_path->SetZBuffer(IsSolid() && !IsIn2D() && m_inheritedType != 2);
 }
 
 void ZelPickingRender::Enter(const ZelGraphicAttributeSet& set, const ZelRep& rep)

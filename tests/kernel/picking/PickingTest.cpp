@@ -844,6 +844,27 @@ TEST_F(PicksInSpace, PutWhatIsRaisedFirst)
     }
 }
 
+TEST_F(PicksInSpace, FindWhatWasDrawnLastInOrderedDrawings)
+{
+    const float corners[] = {-10, -10, 10, -10, 10, 10, -10, 10};
+    auto* const bag = new Zel2DBagRep;
+    auto* const last = new Zel2DPolygonRep(corners, 4, 1);
+    for (Zel2DRep* const rep : {new Zel2DPolygonRep(corners, 4, 1), last}) {
+        rep->SetGraphicAttributes(Kind(ZelKindSkin));
+        bag->AddChild(*rep);
+    }
+    auto* const drawing = new Zel2DTo3DRep(bag, {}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed);
+    drawing->SetOrdered(1, 0);
+    for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{drawing, MakeSquare(1)}) viewpoint->AddRep(rep);
+    Pick(100, 50, 2);
+    ASSERT_EQ(found.GetPathCount(), 3);
+    EXPECT_EQ(Path(0)[2], last) << "nor does the square over it hide it";
+    while (auto* const rep = (*viewpoint->GetRepList())[0]) {
+        viewpoint->RemoveRep(static_cast<Zel3DRep*>(rep));
+        rep->Destroy();
+    }
+}
+
 // A triangle that a primitive of an application draws itself, below a matrix that stretches it.
 TEST_F(PicksInSpace, GiveNormalsThatStandOnWhatIsStretched)
 {
