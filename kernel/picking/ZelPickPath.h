@@ -44,6 +44,8 @@ public:
     void SetDeep(const float deep) { m_deep = m_placeDeep = deep; }
     float GetPlaceDeep() const { return m_placeDeep; } // of the intersection: on a face it may lie beside the ray
     void SetPlaceDeep(const float deep) { m_placeDeep = deep; }
+    float GetSolidEnd() const { return m_solidEnd; } // behind the surface of a cut; 0: another hit
+    void SetSolidEnd(const float deep) { m_solidEnd = deep; }
     int GetZBuffer() const { return m_zBuffer; } // found among what is visible
     void SetZBuffer(const int on) { m_zBuffer = on; }
     // Drawings lie under the viewpoints that are drawn later, whatever the depths there. 3D viewpoints share a sheet,
@@ -70,7 +72,7 @@ private:
     int m_depth = -1;
     Zel4x4Matrix m_matrix;
     Zel3x3Matrix m_2DMatrix;
-    float m_dimension = 0, m_deep = 1, m_placeDeep = 1;
+    float m_dimension = 0, m_deep = 1, m_placeDeep = 1, m_solidEnd = 0;
     int m_zBuffer = 0;
     int m_sheet = 0, m_layer = 0;
     bool m_isCovering = false, m_isRaised = false, m_isUnseen = false;

@@ -96,6 +96,24 @@ void SortAsDrawn(std::vector<ZelPickPath*>& paths)
 
 constexpr float rounding = 3e-7f; // of depths, and of coordinates
 
+// Where a cut goes through several solids at once, the one that ends first is seen. Those that end together stay equal.
+void SortCuts(const std::vector<ZelPickPath*>& paths)
+{
+    std::vector<ZelPickPath*> cuts;
+    std::ranges::copy_if(paths, std::back_inserter(cuts),
+                         [](const ZelPickPath* path) { return path->GetSolidEnd() > 0; });
+    std::ranges::sort(cuts, {}, [](const ZelPickPath* cut) { return std::pair(cut->GetDeep(), cut->GetSolidEnd()); });
+    const ZelPickPath* before = nullptr;
+    for (float place = -1; ZelPickPath* const cut : cuts) {
+        if (cut->GetDeep() == place)
+            cut->SetDeep(cut->GetSolidEnd() > before->GetSolidEnd() + rounding ? std::nextafter(before->GetDeep(), 2.f)
+                                                                               : before->GetDeep());
+        else
+            place = cut->GetDeep();
+        before = cut;
+    }
+}
+
 // A hit as the scene has it. Only lines and faces have a direction: along the line, or away from the face.
 struct PlacedHit {
     explicit PlacedHit(ZelPickPath& path)
@@ -243,6 +261,7 @@ void AppendSorted(const std::vector<ZelPickPath*>& latestFirst, ZelPickPriority 
     for (ZelPickPath* path : latestFirst) (path->GetZBuffer() ? visible : hidden).push_back(path);
     for (ZelPickPath* path : hidden) path->SetDeep(0);
     SortAsDrawn(hidden);
+    SortCuts(visible);
     MoveOntoSolids(visible);
     MoveOntoFaces(visible);
     std::vector<PlacedHit> lines;

@@ -76,11 +76,12 @@ ZelPickingRender::ZelPickingRender(const ZelSupport& support, float x, float y, 
 ZelPickingRender::ZelPickingRender(const ZelPickingRender& parent)
     : ZelRepRender(parent), m_x(parent.m_x), m_y(parent.m_y), m_dx(parent.m_dx), m_dy(parent.m_dy),
       m_seen(parent.m_seen), m_path(ZelRef<ZelPickPath>::Take(new ZelPickPath(*parent.m_path))), m_list(parent.m_list),
-      m_ray(parent.m_ray), m_thickness(parent.m_thickness), m_sceneViewpoint(parent.m_sceneViewpoint),
-      m_stopAfterFirst(parent.m_stopAfterFirst), m_zoneForFaces(parent.m_zoneForFaces),
-      m_givesNormals(parent.m_givesNormals), m_subSubElements(parent.m_subSubElements),
-      m_unpickable(parent.m_unpickable), m_boost(parent.m_boost), m_inheritedType(parent.m_inheritedType),
-      m_areFacesLines(parent.m_areFacesLines), m_box(parent.m_box), m_faces(parent.m_faces)
+      m_ray(parent.m_ray), m_rayInScene(parent.m_rayInScene), m_thickness(parent.m_thickness),
+      m_sceneViewpoint(parent.m_sceneViewpoint), m_stopAfterFirst(parent.m_stopAfterFirst),
+      m_zoneForFaces(parent.m_zoneForFaces), m_givesNormals(parent.m_givesNormals),
+      m_subSubElements(parent.m_subSubElements), m_unpickable(parent.m_unpickable), m_boost(parent.m_boost),
+      m_inheritedType(parent.m_inheritedType), m_areFacesLines(parent.m_areFacesLines), m_box(parent.m_box),
+      m_faces(parent.m_faces)
 {
     m_picking = 1;
 }
@@ -109,7 +110,7 @@ void ZelPickingRender::BeginDraw(ZelViewpoint& viewpoint)
     }
     m_sceneViewpoint = &viewpoint;
     m_path->SetSheet(FindSheet(viewpoint));
-    m_ray = GetRay(m_x, m_y);
+    m_ray = m_rayInScene = GetRay(m_x, m_y);
     m_thickness = {};
     for (const float side : {-1.f, 1.f})
         for (const float up : {-1.f, 1.f}) {
@@ -544,6 +545,7 @@ int ZelPickingRender::GetLayer(int kind) const
     if (m_3DViewpoint && m_path->GetZBuffer()) {
         constexpr int edge = 3;
         if (kind > 0) return kind != edge;
+        if (m_path->GetSolidEnd() > 0) return 0; // a cut, whatever its solid has drawn last
         return IsTransparent() ? 2 : m_currentAttribute.GetGeometryKind() != ZelKindVolume;
     }
     if (m_path->GetFurtive()) return Furtive;

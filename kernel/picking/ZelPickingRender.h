@@ -274,6 +274,7 @@ private:
     ZelPickPathList& m_list;
     std::priority_queue<std::pair<Rank, int>> m_replaceable; // places in a full list, the farthest one first
     Ray m_ray; // through the middle of the zone, in the frame of what is walked
+    Ray m_rayInScene;
     Thickness m_thickness;
     ZelViewpoint* m_sceneViewpoint = nullptr; // the caller's
     struct Sheet {

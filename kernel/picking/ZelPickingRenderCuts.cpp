@@ -254,7 +254,7 @@ void ZelPickingRender::PickCutSurface()
 
     const Zel4x4Matrix& toScene = m_path->GetMatrix();
     for (const auto& [part, normal] :
-         m_seen.FindSurfaces(toScene * m_ray.nearPoint, toScene * (m_ray.nearPoint + m_ray.direction))) {
+         m_seen.FindSurfaces(m_rayInScene.nearPoint, m_rayInScene.nearPoint + m_rayInScene.direction)) {
         int depth = 0; // solids that the place lies in
         float end = 1;
         for (const Crossing& crossing : crossings) {
@@ -263,15 +263,16 @@ void ZelPickingRender::PickCutSurface()
             if (crossing.turn > 0) end = std::min(end, crossing.part);
         }
         if (depth <= 0) continue;
-        // Where reps share a place, the picture shows the one that ends first.
-        const float ofHit = float(part) + slack / 10 * end;
+        const float ofHit = float(part) + slack / 10; // behind faces that lie in the cut
         const ZelMathVectorf inScene(normal);
         const ZelMathDirectionf local(inScene * (toScene * ZelMathVectorf(1, 0, 0)),
                                       inScene * (toScene * ZelMathVectorf(0, 1, 0)),
                                       inScene * (toScene * ZelMathVectorf(0, 0, 1)));
         m_path->Load(-1); // it is no element
         m_path->SetZBuffer(1);
+        m_path->SetSolidEnd(end);
         if (SetPickPath(m_ray.nearPoint + float(part) * m_ray.direction, local, ofHit, faceDimension, 0)) AddPickPath();
+        m_path->SetSolidEnd(0);
         return;
     }
 }

@@ -702,7 +702,7 @@ TEST_F(PicksInSpace, MeetTheSurfaceOfACut)
     mirrored->SetMatrix(Zel4x4Matrix({-1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 0}));
     cut->AddChild(*mirrored);
     auto* const cuboid = new Zel3DCuboidRep({-5, -5, 0}, {10, 0, 0}, {0, 10, 0}, {0, 0, 20}, 1);
-    auto* const tube = new Zel3DCylinderRep(ZelMathPointf(0, 0, 0), ZelMathPointf(0, 0, 20), 5, nullptr);
+    auto* const tube = new Zel3DCylinderRep(ZelMathPointf(0, 0, 0.1f), ZelMathPointf(0, 0, 20), 5, nullptr);
     viewpoint->AddRep(cut);
     for (Zel3DRep* rep : {static_cast<Zel3DRep*>(cuboid), static_cast<Zel3DRep*>(tube)})
         for (Zel3DBagRep* bag : {static_cast<Zel3DBagRep*>(cut), mirrored}) {
@@ -719,6 +719,24 @@ TEST_F(PicksInSpace, MeetTheSurfaceOfACut)
             }
             bag->RemoveChild(*rep);
         }
+    // Of two that run into each other the picture shows the one that ends first.
+    constexpr float inch = 25.4f, away = 1000;         // one has another unit, and another place in its own frame
+    auto* const withEdges = new Zel3DCuboidRep(0x1FF); // which come after its faces
+    withEdges->Modify({-5 / inch, -5 / inch, -away / inch}, {10 / inch, 0, 0}, {0, 10 / inch, 0}, {0, 0, 20 / inch});
+    auto* const inInches = new Zel3DBagRep;
+    inInches->SetMatrix(Zel4x4Matrix({inch, 0, 0}, {0, inch, 0}, {0, 0, inch}, {0, 0, away}));
+    inInches->AddChild(*withEdges);
+    for (Zel3DRep* first : {static_cast<Zel3DRep*>(inInches), static_cast<Zel3DRep*>(tube)}) {
+        cut->AddChild(*first);
+        cut->AddChild(first == tube ? static_cast<Zel3DRep&>(*inInches) : *tube);
+        const ZelMathPoint2Df pixel = ToPixel({1, 2, 10});
+        Pick(pixel.x, pixel.y, 1);
+        ASSERT_GE(found.GetPathCount(), 1);
+        EXPECT_EQ(Path(0)[Path(0).Size() - 1], tube);
+        cut->RemoveChild(*inInches);
+        cut->RemoveChild(*tube);
+    }
+    inInches->Destroy();
     viewpoint->RemoveRep(cut);
     cut->Destroy();
     cuboid->Destroy();
