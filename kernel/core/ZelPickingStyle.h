@@ -13,5 +13,5 @@ enum ZelPickingStyle {
     ZelPickFacesInTrap = 8 // window coordinates only
 };
 
-// Bits that let a simple pick go on within one element after its first hit.
+// Bits that let a simple pick tell every hit within one element, in place of the nearest one.
 enum ZelSubSubElementsBit { ZelPickEveryPoint = 1, ZelPickEverySegment = 2, ZelPickEveryTriangle = 4 };

@@ -260,7 +260,7 @@ private:
     Rank GetRank(const ZelPickPath& path) const;
     int FindPlace();
 
-    // Calls pick(from, to, id) for the segments of a line with this join, and notes the hits: the first one, or all.
+    // Calls pick(from, to, id) for the segments of a line with this join, and notes the nearest hit, or all.
     template<class Pick> void PickLines(int kind, int count, int join, bool all, Pick pick);
     class SurfaceIn2D;
     void NoteCovering(); // by the face that is tested, where the pointer is

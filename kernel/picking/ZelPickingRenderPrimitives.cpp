@@ -316,23 +316,24 @@ void ZelPickingRender::NoteCovering()
 template<class Pick> void ZelPickingRender::PickLines(int kind, int count, int join, bool all, Pick pick)
 {
     const bool apart = join == ZelLineSegments;
+    bool isHit = false;
     const auto test = [&](int from, int to, int id) {
-        if (!pick(from, to, id)) return true;
-        AddPickPath(kind);
-        return all;
+        if (pick(from, to, id)) isHit = true;
+        if (all && std::exchange(isHit, false)) AddPickPath(kind);
     };
-    for (int i = 0; i + 1 < count; i += apart ? 2 : 1)
-        if (!test(i, i + 1, apart ? i / 2 + 1 : 0)) return;
+    for (int i = 0; i + 1 < count; i += apart ? 2 : 1) test(i, i + 1, apart ? i / 2 + 1 : 0);
     if (join >= ZelLineClosed && count > 2) test(count - 1, 0, 0);
+    if (isHit) AddPickPath(kind);
 }
 
 void ZelPickingRender::ImmediateDraw3DMarker(const float* xyz, int count, ZelSymbolType)
 {
+    bool isHit = false;
     for (int i = 0; xyz && i < count; ++i) {
-        if (!PickPoint3D(xyz + 3 * i, 0, nullptr, i + 1)) continue;
-        AddPickPath(1);
-        if (!(m_subSubElements & ZelPickEveryPoint)) return;
+        if (PickPoint3D(xyz + 3 * i, 0, nullptr, i + 1)) isHit = true;
+        if (m_subSubElements & ZelPickEveryPoint && std::exchange(isHit, false)) AddPickPath(1);
     }
+    if (isHit) AddPickPath(1);
 }
 
 void ZelPickingRender::Draw3DLine(Zel3DLineGP& line)

@@ -41,13 +41,15 @@ void ZelPickingRender::DrawZelVizUV3DEdge(ZelVizUV3DEdge* edge)
         PickRefined([&](ZelRefinementEngine& engine) { return engine.Refine(*edge, *m_vertexBuffer); });
     m_edgeOutward = {};
     m_isEdge = false;
-    if (!isRefined) DrawZelViz3DEdge(edge);
+    if (!isRefined) return DrawZelViz3DEdge(edge);
+    if (m_refined.isHit) AddPickPath(2);
 }
 
 void ZelPickingRender::DrawZelVizUV3DLine(ZelVizUV3DLine* line)
 {
     if (!line) return;
-    if (!PickRefined([&](ZelRefinementEngine& engine) { return engine.Refine(*line); })) DrawZelViz3DLine(line);
+    if (!PickRefined([&](ZelRefinementEngine& engine) { return engine.Refine(*line); })) return DrawZelViz3DLine(line);
+    if (m_refined.isHit) AddPickPath(2);
 }
 
 void ZelPickingRender::UVFacePickingCB(void* render, ZelRefinementEngine::MeshCBData& mesh)
@@ -75,14 +77,11 @@ void ZelPickingRender::UVFacePickingCB(void* render, ZelRefinementEngine::MeshCB
 void ZelPickingRender::UVEdgePickingCB(void* render, ZelRefinementEngine::BarsCBData& bars)
 {
     auto* const self = static_cast<ZelPickingRender*>(render);
-    if (!self || self->m_refined.isDone || bars.kind < 0 || bars.kind > 1) return;
+    if (!self || bars.kind < 0 || bars.kind > 1) return;
     const auto point = [&bars](size_t i) {
         return bars.points + 3 * (bars.indices ? size_t(ZelLoadIndex(bars.indices, i, bars.indexWidth)) : i);
     };
     const size_t step = bars.kind == 0 ? 2 : 1;
-    for (size_t i = 0; i + 1 < bars.count && !self->m_refined.isDone; i += step)
-        if (self->PickLine3D(point(i), point(i + 1), 1, nullptr, 0)) {
-            self->AddPickPath(2);
-            self->m_refined.isDone = true;
-        }
+    for (size_t i = 0; i + 1 < bars.count; i += step)
+        if (self->PickLine3D(point(i), point(i + 1), 1, nullptr, 0)) self->m_refined.isHit = true;
 }

@@ -45,6 +45,7 @@
 #include "kernel/streaming/ZelWqsReader.h"
 #include "kernel/streaming/ZelWqsWriter.h"
 #include "kernel/supports/ZelGraphicWindow.h"
+#include "kernel/uv/ZelUVCircle.h"
 #include "kernel/uv/ZelVizUV3DLine.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
@@ -407,6 +408,28 @@ TEST_F(PicksInSpace, PutPointsBeforeLinesBeforeFaces)
         line->Destroy();
     }
     square->Destroy();
+}
+
+// As the contour around a part has them, and the points of a scan.
+TEST_F(PicksInSpace, TakeTheNearestOfALineAndOfPoints)
+{
+    const float ring[] = {10, 0, 0, 0, 0, -10, -10, 0, 0, 0, 0, 10, 10, 0, 0};
+    const auto circle = ZelRef<ZelUVCircle>::Take(new ZelUVCircle({}, {0, 1, 0}, 10));
+    auto* const curve = new ZelVizUV3DCanonicalLine(ring, 5, ZelLineOpen, 1, 0);
+    curve->SetGeometry(circle.Get());
+    auto *const compact = new ZelVizMonoWireRep, *const refined = new ZelVizMonoWireRep;
+    compact->SetWireEdge(new ZelViz3DLine(ring, 5, ZelLineOpen, 1, 0), {});
+    refined->SetWireEdge(curve, {});
+    refined->SetMesh0Quality(10);
+    for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{
+             compact, refined, new Zel3DCustomRep(new Zel3DMarkerGP(ring, 5, CROSS, 1), {})}) {
+        rep->SetBoundingElement(Zel3DBoundingSphere({0, 0, 0}, 50, 0));
+        viewpoint->AddRep(rep);
+        Pick(100, 50, 2);
+        ASSERT_EQ(found.GetPathCount(), 1) << rep->IsA();
+        EXPECT_NEAR(Path(0).GetGlobalIntersection().z, 10, 0.1f) << rep->IsA();
+        rep->Destroy();
+    }
 }
 
 // What ends in the corner of a part lies there as well as its border does.
