@@ -15,6 +15,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <map>
 #include <numbers>
 #include <optional>
 
@@ -353,6 +354,49 @@ void DrawFilled(ZelRender& render, const Zel2DGeomTextTriPrimitiveList& list)
                                       list.sizes.data(), list.indices.data(), ZelTessPlain);
 }
 
+// How many pixels wider a character is drawn. A pixel is filled when its middle is: so letters lose what is thinner,
+// and numbers their decimal points. Minus signs have nothing else, and raised digits are thinner than others: both get
+// lines of a whole pixel, which they have by themselves from some height on.
+constexpr float legible = 3, small = 9, large = 16; // pixels high
+float GetWidening(unsigned short code, float high)
+{
+    const auto fillPixel = [=](float wholeFrom) { return std::max(1 - high / wholeFrom, 0.f); };
+    const bool isRaised = code == 0xB2 || code == 0xB3 || code == 0xB9 || (code >= 0x2070 && code < 0x20A0);
+    if (code == '-' || code == 0x2212) return fillPixel(11);
+    if (code == 0x207B || code == 0x208B) return fillPixel(large);
+    if (isRaised) return std::min(fillPixel(14), 1 / 3.f); // more would close them
+    return high < small ? 1 / 3.f : 0;
+}
+
+void DrawWider(ZelRender& render, const Zel2DGeomTextTriPrimitiveList& letters, float widening, float pixel)
+{
+    if (widening == 0 || widening > 0.4f) DrawFilled(render, letters); // far apart, the others leave a gap
+    if (widening > 0) DrawFilled(render, Widen(letters, pixel * widening / 2));
+}
+
+void DrawLegibly(ZelRender& render, const Zel2DGeomTextTriPrimitiveList& letters, const unsigned short* codes,
+                 float high, float pixel)
+{
+    const float usual = GetWidening('a', high);
+    const auto isUsual = [=](unsigned short code) { return GetWidening(code, high) == usual; };
+    if (std::all_of(codes, codes + letters.ends.size(), isUsual)) return DrawWider(render, letters, usual, pixel);
+
+    std::map<float, Zel2DGeomTextTriPrimitiveList> parts; // by their widening
+    const int* index = letters.indices.data();
+    for (size_t character = 0, primitive = 0; character < letters.ends.size(); ++character)
+        for (auto& part = parts[GetWidening(codes[character], high)]; primitive < letters.ends[character];) {
+            const int size = letters.sizes[primitive];
+            part.kinds.push_back(letters.kinds[primitive++]);
+            part.sizes.push_back(size);
+            part.indices.insert(part.indices.end(), index, index + size);
+            index += size;
+        }
+    for (auto& [widening, part] : parts) {
+        part.vertices = letters.vertices;
+        DrawWider(render, part, widening, pixel);
+    }
+}
+
 void DrawStrokes(ZelRender& render, const Zel2DGeomTextPolylineList& list, float pixel)
 {
     std::vector<ZelMathPoint2Df> dots;
@@ -390,14 +434,14 @@ void Zel2DGeometricTextGP::ImmediateDraw(ZelRender& render, const ZelViewpoint* 
                                               GetCharacters(), layout.attributes, layout.box);
     if (!drawing) return;
 
-    // A pixel is filled when its middle is. So letters lose what is thinner, and numbers their decimal points: small
-    // ones are a third of a pixel wider.
-    constexpr float legible = 3, small = 9;
     const float high = GetMillimetersHigh(render, viewpoint) * render.GetPixelsPerMillimeter();
     const float pixel = high < legible ? 0 : m_layout.attributes.height / high;
     if (!isFilled) return DrawStrokes(render, *reinterpret_cast<const Zel2DGeomTextPolylineList*>(drawing), pixel);
     const auto& letters = *reinterpret_cast<const Zel2DGeomTextTriPrimitiveList*>(drawing);
-    DrawFilled(render, high < legible || high >= small ? letters : Widen(letters, pixel / 6));
+    // Where glass lies over glass it is darker: so only small texts of it are wider.
+    const float wholeFrom = render.GetCurrentAttribute().GetAlpha() < 255 ? small : large;
+    if (high < legible || high >= wholeFrom) return DrawFilled(render, letters);
+    DrawLegibly(render, letters, GetCharacters(), high, pixel);
 }
 
 void Zel2DGeometricTextGP::DrawBackground(ZelRender& render)

@@ -64,12 +64,14 @@ struct Zel2DGeomTextTriPrimitiveList {
     std::vector<int> kinds, sizes; // of each primitive
     std::vector<int> indices;
     std::vector<float> vertices; // x, y
+    std::vector<size_t> ends;    // of each character: how many primitives there are up to it
     void Clear()
     {
         kinds.clear();
         sizes.clear();
         indices.clear();
         vertices.clear();
+        ends.clear();
     }
 };
 

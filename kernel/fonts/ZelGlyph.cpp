@@ -105,4 +105,5 @@ void ZelOutlineGlyph::Show2DGlyph(const GlyphPlacement& placement, Zel2DGeomText
     for (int index : m_triangles->indices) list.indices.push_back(first + index);
     list.kinds.insert(list.kinds.end(), m_triangles->kinds.begin(), m_triangles->kinds.end());
     list.sizes.insert(list.sizes.end(), m_triangles->sizes.begin(), m_triangles->sizes.end());
+    list.ends.push_back(list.sizes.size());
 }
