@@ -16,7 +16,7 @@ const Contour square{0, 0, 4, 0, 4, 4, 0, 4}, hole{1, 1, 3, 1, 3, 3, 1, 3}, reve
     shifted{2, 2, 6, 2, 6, 6, 2, 6}, bowTie{0, 0, 2, 2, 2, 0, 0, 2};
 
 // The sum of the triangles' areas, or -1 when the outputs weren't touched.
-double Area(const std::vector<Contour>& contours, int mode)
+double Area(const std::vector<Contour>& contours, int mode, bool* hasNewVertices = nullptr)
 {
     std::vector<float> points;
     std::vector<int> sizes;
@@ -30,6 +30,7 @@ double Area(const std::vector<Contour>& contours, int mode)
     SoftTesselation(&vertices, int(sizes.size()), sizes.data(), &count, &indexCounts, &kinds, &indices, mode,
                     &vertexCount);
 
+    if (hasNewVertices) *hasNewVertices = size_t(vertexCount) > points.size() / 2 + 1;
     double area = count ? 0 : -1;
     for (int primitive = 0, first = 0; primitive < count; first += indexCounts[primitive++]) {
         EXPECT_EQ(kinds[primitive], 4);
@@ -82,5 +83,32 @@ TEST(Tesselation, FillsTheAreaThatTheModeAsksFor)
         EXPECT_NEAR(Area(contours, 2), glyph, 1e-5);
     }
     EXPECT_NEAR(Area({star}, 2), starArea, 1e-4);
+}
+
+TEST(Tesselation, FillsBesideCurvesThatCrossTheirBaseEverywhere)
+{
+    constexpr int sides = 20000;
+    Contour flat, upright;
+    for (int i = 0; i <= sides; ++i) {
+        const float time = float(i), value = i % 2 ? 1.f : -1.f;
+        flat.insert(flat.end(), {time, value});
+        upright.insert(upright.end(), {value, time});
+    }
+    flat.insert(flat.end(), {float(sides), 0, 0, 0});
+    upright.insert(upright.end(), {0, float(sides), 0, 0});
+    EXPECT_NEAR(Area({flat}, 0), sides / 2, 1);
+    EXPECT_NEAR(Area({upright}, 1), sides / 2, 1);
+}
+
+TEST(Tesselation, LeavesPlatesWithManyHolesTheirVertices)
+{
+    std::vector<Contour> plate{{0, 0, 90, 0, 90, 60, 0, 60}};
+    for (int i = 0; i < 600; ++i) {
+        const float x = float(i % 30 * 3 + 1), y = float(i / 30 * 3 + 1);
+        plate.push_back({x, y, x, y + 1, x + 1, y + 1, x + 1, y});
+    }
+    bool hasNewVertices = true;
+    EXPECT_NEAR(Area(plate, 0, &hasNewVertices), 90 * 60 - 600, 1e-2);
+    EXPECT_FALSE(hasNewVertices) << "files for older versions have no room for them";
 }
 }
