@@ -330,6 +330,16 @@ void Zel2DViewpoint::ComputePixelFromModel(const ZelMathPointf& point, ZelMathPo
 
 // --- Framing: in the plane of the view, against which the drawing may be turned ---
 
+namespace {
+// Whether a side is more than rounding, where each axis has units of its own, such as seconds and billionths of them.
+bool HasLength(float from, float to)
+{
+    constexpr float smallest = 1e-24f; // beyond that zooms would overflow
+    const float size = std::clamp(std::max(std::abs(from), std::abs(to)), smallest, 1.f);
+    return to - from > ZelGetDefaultTolerance().small * size;
+}
+}
+
 void Zel2DViewpoint::Step(const ZelMathVector2Df& pixels, float zoom, const zel::Screen& window)
 {
     const auto alive = ZelRef<ZelViewpoint>::Share(this);
@@ -369,9 +379,11 @@ void Zel2DViewpoint::ReframeOn(const float& xmin, const float& xmax, const float
                      AtAnchor(m_view.anchor, Bottom, Top, box.ymin, box.ymax)};
     const float tolerance = float(ZelGetDefaultTolerance().small);
     if (m_view.zoomType == ZelZoomHalfSides) {
-        if (boxWidth > tolerance && boxHeight > tolerance) {
+        if (HasLength(box.xmin, box.xmax) && HasLength(box.ymin, box.ymax)) {
+            const float zoom = m_zoom * shownHeight / boxHeight;
             m_view.horizontalRatio *= shownWidth / boxWidth / (shownHeight / boxHeight);
-            SetZoom(m_zoom * shownHeight / boxHeight);
+            SetZoom(zoom);
+            m_view.horizontalRatio *= zoom / m_zoom; // past its bounds the width is still the one that was asked for
         }
     } else if (boxWidth > tolerance || boxHeight > tolerance) {
         const bool heightDecides = shownWidth * boxHeight > shownHeight * boxWidth;
@@ -388,9 +400,10 @@ void Zel2DViewpoint::Reframe(float width, float height, float density, float asp
     Zel2DBoundingBox box = ComputeShownBox(m_bags->main, IsShowSpace());
     box += ComputeShownBox(m_bags->furtive, IsShowSpace());
     if (!box.IsFinite()) return; // nothing that could be framed
-    const float tolerance = float(ZelGetDefaultTolerance().small), x = box.xmax - box.xmin, y = box.ymax - box.ymin;
     const bool choosesRatio = m_view.zoomType == ZelZoomHalfSides;
-    const bool hasZoom = (choosesRatio ? std::min(x, y) : std::max(x, y)) > tolerance;
+    const bool hasZoom =
+        choosesRatio ? HasLength(box.xmin, box.xmax) && HasLength(box.ymin, box.ymax)
+                     : std::max(box.xmax - box.xmin, box.ymax - box.ymin) > float(ZelGetDefaultTolerance().small);
     const auto alive = ZelRef<ZelViewpoint>::Share(this);
     BeginModification();
     if (hasZoom) SetZoom(1); // from any other one, rounding would lead to another view each time

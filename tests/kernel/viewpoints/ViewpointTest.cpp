@@ -813,17 +813,20 @@ TEST(Views2D, TheWindowStaysInsideItsBounds)
 TEST(Views2D, GraphsFillBothSidesWhateverTheirUnits)
 {
     struct Curve : Zel2DRep {
-        Curve() { m_bounds = Zel2DBoundingBox(0, 0.02f, 0, 400); }
-    } curve;
-    const auto view = ZelRef<Zel2DViewpoint>::Take(new Zel2DViewpoint);
-    view->SetZoomType(ZelZoomHalfSides);
-    view->AddRep(&curve);
-    view->Reframe(Width, Height, Density, 1);
-    ZelMathPoint2Df corner;
-    view->ComputePixelFromModel(0.02f, 400, corner.x, corner.y, Width, Height, Density, 1);
-    EXPECT_NEAR(corner.x, Width - 1, 0.1f);
-    EXPECT_NEAR(corner.y, 1, 0.1f);
-    view->RemoveRep(&curve);
+        Curve(float x, float y) { m_bounds = Zel2DBoundingBox(0, x, 0, y); }
+    };
+    for (const auto& [x, y] : {std::pair(0.02f, 400.f), {1e-8f, 5e-7f}}) { // nanoseconds and millionths of a volt
+        Curve curve(x, y);
+        const auto view = ZelRef<Zel2DViewpoint>::Take(new Zel2DViewpoint);
+        view->SetZoomType(ZelZoomHalfSides);
+        view->AddRep(&curve);
+        view->Reframe(Width, Height, Density, 1);
+        ZelMathPoint2Df corner;
+        view->ComputePixelFromModel(x, y, corner.x, corner.y, Width, Height, Density, 1);
+        EXPECT_NEAR(corner.x, Width - 1, 0.1f);
+        EXPECT_NEAR(corner.y, 1, 0.1f);
+        view->RemoveRep(&curve);
+    }
 }
 
 TEST(Views2D, ReframingShowsWhatIsShownAndComesToRest)
