@@ -34,6 +34,7 @@
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewport.h"
 
+#include <algorithm>
 #include <cmath>
 #include <mutex>
 
@@ -113,7 +114,12 @@ void ZelRender::BeginDraw(ZelViewpoint& viewpoint)
     m_viewport =
         m_viewpoint->GetViewport() ? ZelRef<ZelViewport>::Share(m_viewpoint->GetViewport()) : ZelRef<ZelViewport>();
     SetCurrentViews();
-    if (m_2DViewpoint) m_2DViewpoint->StayInPlace({m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect, {}});
+    if (m_2DViewpoint) {
+        const Screen window{m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect, {}};
+        m_2DViewpoint->StayInPlace(window);
+        // What is long on either axis isn't small, and those of diagrams have units of their own.
+        m_cullingModelSize /= std::max(m_2DViewpoint->GetUnitRatio(window), 1.f);
+    }
     if (m_clippingPlaneCount && m_clippingViewport && m_3DViewport && m_3DViewpoint->IsMainViewpoint())
         *m_3DViewport += *m_clippingViewport;
 

@@ -296,6 +296,12 @@ float Zel2DViewpoint::GetScaleFactor(float width, float height, float density, f
     return 1 / GetPicture({width, height, density, aspect, {}}).unitY;
 }
 
+float Zel2DViewpoint::GetUnitRatio(const zel::Screen& window) const
+{
+    const Picture picture = GetPicture(window);
+    return m_view.zoomType == ZelZoomHalfSides ? picture.unitX / picture.unitY : 1;
+}
+
 void Zel2DViewpoint::ComputeModelFromPixel(float px, float py, float& x, float& y, const float& width,
                                            const float& height, const float& density, const float& aspect) const
 {
@@ -331,12 +337,21 @@ void Zel2DViewpoint::ComputePixelFromModel(const ZelMathPointf& point, ZelMathPo
 // --- Framing: in the plane of the view, against which the drawing may be turned ---
 
 namespace {
-// Whether a side is more than rounding, where each axis has units of its own, such as seconds and billionths of them.
+// Whether a side of a diagram is more than rounding. Each axis has units of its own, such as nanoseconds and volts.
 bool HasLength(float from, float to)
 {
-    constexpr float smallest = 1e-24f; // beyond that zooms would overflow
-    const float size = std::clamp(std::max(std::abs(from), std::abs(to)), smallest, 1.f);
-    return to - from > ZelGetDefaultTolerance().small * size;
+    constexpr float shortest = 1e-24f; // scales of shorter ones would overflow
+    const float size = std::max(std::abs(from), std::abs(to));
+    return to - from > std::max(shortest, float(ZelGetDefaultTolerance().small) * std::min(size, 1.f));
+}
+
+// A value that never changes gets room around it.
+void GiveLength(float& from, float& to)
+{
+    if (HasLength(from, to)) return;
+    const float value = std::abs(to), room = HasLength(0, value) ? value / 2 : 1;
+    from -= room;
+    to += room;
 }
 }
 
@@ -380,10 +395,9 @@ void Zel2DViewpoint::ReframeOn(const float& xmin, const float& xmax, const float
     const float tolerance = float(ZelGetDefaultTolerance().small);
     if (m_view.zoomType == ZelZoomHalfSides) {
         if (HasLength(box.xmin, box.xmax) && HasLength(box.ymin, box.ymax)) {
-            const float zoom = m_zoom * shownHeight / boxHeight;
-            m_view.horizontalRatio *= shownWidth / boxWidth / (shownHeight / boxHeight);
-            SetZoom(zoom);
-            m_view.horizontalRatio *= zoom / m_zoom; // past its bounds the width is still the one that was asked for
+            const float before = m_zoom;
+            SetZoom(m_zoom * shownHeight / boxHeight);
+            m_view.horizontalRatio *= shownWidth / boxWidth * before / m_zoom; // also where the zoom ends at a bound
         }
     } else if (boxWidth > tolerance || boxHeight > tolerance) {
         const bool heightDecides = shownWidth * boxHeight > shownHeight * boxWidth;
@@ -402,8 +416,12 @@ void Zel2DViewpoint::Reframe(float width, float height, float density, float asp
     if (!box.IsFinite()) return; // nothing that could be framed
     const bool choosesRatio = m_view.zoomType == ZelZoomHalfSides;
     const bool hasZoom =
-        choosesRatio ? HasLength(box.xmin, box.xmax) && HasLength(box.ymin, box.ymax)
+        choosesRatio ? HasLength(box.xmin, box.xmax) || HasLength(box.ymin, box.ymax)
                      : std::max(box.xmax - box.xmin, box.ymax - box.ymin) > float(ZelGetDefaultTolerance().small);
+    if (choosesRatio && hasZoom) {
+        GiveLength(box.xmin, box.xmax);
+        GiveLength(box.ymin, box.ymax);
+    }
     const auto alive = ZelRef<ZelViewpoint>::Share(this);
     BeginModification();
     if (hasZoom) SetZoom(1); // from any other one, rounding would lead to another view each time

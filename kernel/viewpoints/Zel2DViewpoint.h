@@ -94,7 +94,8 @@ class Zel2DViewpoint : public ZelViewpoint {
     void CreateViewport(float width, float height, float density, float aspect) override;
     void CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight, float width, float height,
                             float density, float aspect) override;
-    float GetScaleFactor(float width, float height, float density, float aspect) override;
+    float GetScaleFactor(float width, float height, float density, float aspect) override; // upwards
+    float GetUnitRatio(const zel::Screen& window) const; // how much longer units are across, where axes have their own
     void ComputeModelFromPixel(float px, float py, float& x, float& y, const float& width, const float& height,
                                const float& density, const float& aspect) const;
     void ComputeModelFromPixel(float x, float y, ZelMathPointf& nearPoint, ZelMathPointf& farPoint, float width,

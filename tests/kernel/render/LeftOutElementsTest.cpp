@@ -97,6 +97,26 @@ TEST_F(LeftOutElements, NoBorderOfAPrintedPage)
     }
 }
 
+// A value of 230 volts during a second: that is short beside the volts of a pixel.
+TEST_F(LeftOutElements, NoCurvesOfDiagramsThatFillTheWindow)
+{
+    support.SetModelCullingSize(2);
+    for (const auto& [x, y] : {std::pair(1.f, 230.f), {1e-8f, 5.f}}) {
+        const float points[] = {0, y, x, y};
+        auto* const rep = new Zel2DCustomRep(new Zel2DLineGP(points, 2, 1, 1), {});
+        rep->SetBoundingElement(Zel2DBoundingBox(0, x, y, y));
+        auto* const viewpoint = new Zel2DViewpoint;
+        viewpoint->SetZoomType(ZelZoomHalfSides);
+        Show(viewpoint, rep);
+        viewpoint->Reframe(support.GetWidth(), support.GetHeight(), support.GetPixelDensity(),
+                           support.GetPixelAspect());
+        ZelCullingRender render(support);
+        support.DrawWithRender(render, support.GetViewpoints());
+        EXPECT_EQ(Take(*viewpoint, {Op::Draw2DLine}).size(), 1u) << x;
+        End(viewpoint, rep);
+    }
+}
+
 TEST_F(LeftOutElements, LinesAndMarkersOfDrawingsButNothingFilled)
 {
     const float points[] = {0, 0, 5, 0, 5, 5};

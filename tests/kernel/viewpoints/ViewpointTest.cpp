@@ -815,7 +815,8 @@ TEST(Views2D, GraphsFillBothSidesWhateverTheirUnits)
     struct Curve : Zel2DRep {
         Curve(float x, float y) { m_bounds = Zel2DBoundingBox(0, x, 0, y); }
     };
-    for (const auto& [x, y] : {std::pair(0.02f, 400.f), {1e-8f, 5e-7f}}) { // nanoseconds and millionths of a volt
+    // Nanoseconds and millionths of a volt, and a value that never changes.
+    for (const auto& [x, y] : {std::pair(0.02f, 400.f), {1e-8f, 5e-7f}, {300.f, 0.f}}) {
         Curve curve(x, y);
         const auto view = ZelRef<Zel2DViewpoint>::Take(new Zel2DViewpoint);
         view->SetZoomType(ZelZoomHalfSides);
@@ -824,7 +825,7 @@ TEST(Views2D, GraphsFillBothSidesWhateverTheirUnits)
         ZelMathPoint2Df corner;
         view->ComputePixelFromModel(x, y, corner.x, corner.y, Width, Height, Density, 1);
         EXPECT_NEAR(corner.x, Width - 1, 0.1f);
-        EXPECT_NEAR(corner.y, 1, 0.1f);
+        EXPECT_NEAR(corner.y, y > 0 ? 1 : Height / 2, 0.1f);
         view->RemoveRep(&curve);
     }
 }
