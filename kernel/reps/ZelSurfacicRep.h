@@ -37,7 +37,9 @@ class ZelSurfacicRep : public Zel3DGeomRep {
     int GeomNumberOfEdges() const override { return int(m_geometry.edges.size()); }
     Zel3DEdgeGP* GeomEdge(const int index) const override;
     const ZelGraphicAttributeSet* GeomEdgeAttributes() const override { return &m_geometry.edgesAttribute; }
-    HRESULT SetGeomEdgesAttribut(const ZelGraphicAttributeSet& set) override; // without ZelKindEdge they shine through
+    // Without ZelKindEdge they shine through. In views of lines alone black ones have the colour of the faces, those in
+    // ZelColorForeground their own.
+    HRESULT SetGeomEdgesAttribut(const ZelGraphicAttributeSet& set) override;
     HRESULT AddGeomEdge(Zel3DEdgeGP* edge) override;
 
     int GeomNumberOfIsos() const override;
