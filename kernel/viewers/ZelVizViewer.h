@@ -310,7 +310,8 @@ class ZelVizViewer : public ZelCommand {
     virtual void EndRemoveRepsFurtive();
 
     // Single elements straight into the picture, between frames. The calls of a bracket are shown together at its end,
-    // others at once. Paths without a viewpoint get the main one. Shadows fall on them from the next frame on.
+    // others at once. Paths without a viewpoint get the main one. Shadows fall on them from the next frame on. What
+    // follows the pointer is a furtive path (SetFurtive): others go only with a frame.
     virtual void BeginDrawElement();
     virtual void DrawElement(ZelRepPath& path);
     virtual void DrawElements(list<ZelRepPath>& paths);
