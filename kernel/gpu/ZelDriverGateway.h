@@ -43,7 +43,8 @@ ZelGraphicWindow* createGraphicWindowAux(const ZelSupport& support, char* name, 
 // with it, so it must last as long. What is left out while views move, such as smooth borders, is left out here, too.
 // Lines, texts and symbols grow with the image. Null: no X server has GL, GetMaxPBufferSize says that it is too large,
 // or memory is short. Where a Draw() finds it short, the image stays as it was, and a ShortMemoryWatch around it tells.
-// Each new picture waits for an X server that may be far: use one again and again.
+// Each new picture waits for an X server that may be far: use one again and again. A narrower shape loses the sides:
+// zoom the viewpoint out for the Draw() and back, between BeginModification() and EndModification(0), unseen by users.
 ZelSupport* createSupport(ZelSupport* reference, ZelPixelImage* target, void* display, int flag);
 ZelSupport* createSupport(ZelSupport* reference, ZelPixelImage* target, void* display);
 ZelSupport* createSupport(ZelSupport* reference, ZelPixelImage* target);
