@@ -212,8 +212,9 @@ class ZelVizViewer : public ZelCommand {
     void SetOutlineMode(const int mode) { _outlineMode = mode; } // stored for applications
     int GetOutlineMode() const { return _outlineMode; }
 
-    // The largest error of curved surfaces, in pixels, and the smallest size of what is drawn: while nothing moves, and
-    // while a view does. New viewers take the session's.
+    // In pixels: the largest error of curved surfaces, and the radius below which parts are left out (in drawings, the
+    // longer side), while nothing moves and while a view does. Models of tiny parts vanish as a whole from afar; 0
+    // draws everything. New viewers take the session's.
     void SetStaticQuality(float sag, int cullingSize);
     void GetStaticQuality(float* sag, int* cullingSize) const;
     void SetDynamicQuality(float sag, int cullingSize);
