@@ -11,7 +11,7 @@ public:
 
     unsigned int _activation = 1;
     float _coef = 1;
-    unsigned int _automaticColor = 1; // from the background and the lights
+    unsigned int _automaticColor = 1; // from the background and the lights of the environment: black without lights
     ZelVisColor _color{100, 100, 100, 255};
 };
 
