@@ -43,7 +43,7 @@ class ZelRep : public ZelBaseUnknown {
     ZelRep& operator=(const ZelRep&) = delete;
     ~ZelRep() override;
 
-    virtual void Empty() {}
+    virtual void Empty() {} // for bags: solids keep their geometry
     virtual void Destroy();
 
     // --- Parents and children ---
