@@ -24,7 +24,7 @@ class Zel3DBoundingSphere : public ZelBoundingElement {
 
     ZelMathPointf center;
     float radius = 1;
-    float pixelSize = 0;
+    float pixelSize = 0; // more radius on the screen, in millimetres: notes without it vanish from afar
 };
 
 // One orthonormal frame for clipping planes that are orthogonal to each other. Answers 1 and fills, for each plane, its

@@ -4,8 +4,8 @@
 
 class ZelStreamer;
 
-// What culling, picking and reframing know of a rep's extent. Every kind also has a size in pixels: the part of the
-// extent that stays constant on the screen.
+// What culling, picking and reframing know of a rep's extent. Every kind also has a pixelSize: the part of the
+// extent that stays constant on the screen, in millimetres.
 class ZelBoundingElement : public ZelVizBaseIUnknown {
     ZEL_CLASS(ZelBoundingElement, ZelVizBaseIUnknown)
     enum State { Empty = 0, Finite = 1, Unbounded = 2 }; // a union of both kinds has both bits
