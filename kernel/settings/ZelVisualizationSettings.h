@@ -93,8 +93,8 @@ int ZelGetShaderMode();    // always 0: shaders are off, whatever is stored
 int ZelGetHaloMode();
 
 // Picking and mouse
-int ZelGetPickingWindowSize(); // pixels, 1 to 100
-int ZelGetAccuratePickingMode();
+int ZelGetPickingWindowSize();   // pixels, 1 to 100
+int ZelGetAccuratePickingMode(); // 1: looks closely first, and anew at each pixel of motion; 0: after four pixels
 int ZelGetAccuratePickingWindowSize();
 int ZelGetMouseDoubleClicDelay(); // milliseconds
 
