@@ -47,7 +47,7 @@ class ZelManipulator : public ZelCommand {
     virtual int BeginManipulate(ZelNotification* event, ZelManipulator*);
     virtual int Manipulate(ZelNotification* event, ZelManipulator*);
     virtual int EndManipulate(ZelNotification* event, ZelManipulator*);
-    virtual int Edit(ZelNotification* event, ZelManipulator*);
+    virtual int Edit(ZelNotification* event, ZelManipulator*); // the second press of a double click, not an Activate
     virtual int EndEdit(ZelNotification* event, ZelManipulator*);
     virtual int Context(ZelNotification* event, ZelManipulator*);
     virtual int EndContext(ZelNotification* event, ZelManipulator*);
