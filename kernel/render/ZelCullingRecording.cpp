@@ -313,6 +313,11 @@ bool ZelCullingRender::Cut::Spares(const Zel3DBoundingSphere& sphere) const
     return ::Spares(count, planes->points[0], planes->normals[0], sphere);
 }
 
+bool ZelCullingRender::Cut::Removes(const Zel3DBoundingSphere& sphere) const
+{
+    return sections && !sections->MeetsSphere(ZelMathPoint(sphere.center), sphere.radius);
+}
+
 bool ZelCullingRender::GetPartSphere(Zel3DBoundingSphere& sphere) const
 {
     if (!m_part) return false;
@@ -336,7 +341,9 @@ ZelCullingRender::Opening ZelCullingRender::FindOpening() const
     };
     Opening opening = Opening::Whole;
     for (auto cut = m_cuts.rbegin(); cut != m_cuts.rend(); ++cut) {
-        if (leave(cut->level) && cut->Spares(sphere)) continue;
+        const bool isPlaced = leave(cut->level);
+        if (isPlaced && cut->Spares(sphere)) continue;
+        if (isPlaced && cut->Removes(sphere)) return Opening::Gone;
         if (!cut->sections) return Opening::Hollow;
         opening = Opening::Filled;
     }
@@ -494,6 +501,9 @@ void ZelCullingRender::RecordBesideCuts(const void* element, Opcode opcode)
 
 void ZelCullingRender::Record(const void* element, Opcode opcode)
 {
+    // Thousands of solids over each other would be asked for their cuts at each pixel. What else is there may lie in a
+    // cut, for all that rounding tells.
+    if (HasCuts() && m_list == ClosedFaces && GetOpening() == Opening::Gone) return;
     if (HasCuts()) RecordBesideCuts(element, opcode);
     m_displayList->AppendStamped(m_list, element, opcode);
 }

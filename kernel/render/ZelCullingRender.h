@@ -191,9 +191,10 @@ private:
         const ZelClippingPlaneRecord* planes;
         std::shared_ptr<const zel::VisKeptSpace> sections;
         bool Spares(const Zel3DBoundingSphere& sphere) const;
+        bool Removes(const Zel3DBoundingSphere& sphere) const; // surely: but for planes, which cost little
     };
     // What cuts do to a part. Sections fill the solids that they cut; planes let one see into them.
-    enum class Opening { Whole, Filled, Hollow };
+    enum class Opening { Whole, Filled, Hollow, Gone };
     enum ForcedList { Free, Forced, ByOrder };
 
     bool IsAlongPath() const; // what comes is lit up, or meant alone

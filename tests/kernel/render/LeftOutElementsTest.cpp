@@ -1,4 +1,6 @@
 // What a culling walk leaves out because somebody asked for it.
+#include "kernel/clipping/ZelVisClippingProfile.h"
+#include "kernel/clipping/ZelVisClippingSectionsFilter.h"
 #include "kernel/drawing2d/Zel2DArcEllipseGP.h"
 #include "kernel/drawing2d/Zel2DCustomRep.h"
 #include "kernel/drawing2d/Zel2DLineGP.h"
@@ -11,7 +13,9 @@
 #include "kernel/render/ZelDisplayList.h"
 #include "kernel/render/ZelHardOcclusionMapCullingRender.h"
 #include "kernel/reps/Zel3DBagRep.h"
+#include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DCustomRep.h"
+#include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/reps/Zel3DLineRep.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelVizBasePathElementRep.h"
@@ -225,5 +229,32 @@ TEST_F(LeftOutElements, AllButSolidsForMapsOfDepths)
     support.DrawWithRender(render, support.GetViewpoints());
     EXPECT_EQ(Take(*viewpoint, {Op::Draw3DFace, Op::Draw3DLine}), std::multiset<Op>{Op::Draw3DFace});
     End(viewpoint, rep);
+}
+
+// Each would cost as much as one that is cut.
+TEST_F(LeftOutElements, SolidsThatASectionTakesAwayWhole)
+{
+    const auto half =
+        ZelRef<ZelVisClippingProfile>::Take(ZelVisClippingProfile::Create({}, ZelMathDirectionf(0, 0, 1), 1));
+    const float line[] = {0, -10, 0, 0, 10, 0};
+    half->SetPolygon(2, line);
+    const auto section = ZelRef<ZelVisClippingSectionsFilter>::Take(ZelVisClippingSectionsFilter::Create());
+    section->AddClippingGeom(half.Get());
+    auto* const bag = new Zel3DFilterBagRep;
+    bag->AddFilter(section.Get());
+    auto* const box = new Zel3DCuboidRep({-1, -1, -1}, {2, 0, 0}, {0, 2, 0}, {0, 0, 2}, ZelColorWhite);
+    auto* const place = new Zel3DBagRep;
+    place->AddChild(*box);
+    bag->AddChild(*place);
+    auto* const viewpoint = new Zel3DViewpoint(ZelMathPointf(0, 0, 50), ZelMathDirectionf(0, 0, -1),
+                                               ZelMathDirectionf(0, 1, 0), 1, 1000, ZelPerspective, 50);
+    Show(viewpoint, bag);
+    for (const float x : {-5.f, -0.9f, 5.f}) { // the low side goes
+        place->SetMatrix(Zel4x4Matrix(ZelMathVectorf(x, 0, 0)));
+        ZelCullingRender render(support);
+        support.DrawWithRender(render, support.GetViewpoints());
+        EXPECT_EQ(Take(*viewpoint, {Op::Draw3DPlanarFace}).empty(), x == -5) << x;
+    }
+    End(viewpoint, bag);
 }
 }
