@@ -93,8 +93,9 @@ int ZelGetShaderMode();    // always 0: shaders are off, whatever is stored
 int ZelGetHaloMode();
 
 // Picking and mouse
-int ZelGetPickingWindowSize();   // pixels, 1 to 100
-int ZelGetAccuratePickingMode(); // 1: looks closely first, and anew at each pixel of motion; 0: after four pixels
+// Pixels, 1 to 100: clicks find edges so far beside the pointer, of small parts side by side often the neighbour's.
+int ZelGetPickingWindowSize();
+int ZelGetAccuratePickingMode(); // 1: looks closely first; one pixel of motion, not four, looks anew or drags
 int ZelGetAccuratePickingWindowSize();
 int ZelGetMouseDoubleClicDelay(); // milliseconds
 
