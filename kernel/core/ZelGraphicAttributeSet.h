@@ -93,6 +93,7 @@ public:
     {
         SetField(12, 0x3F, FirstFixedThickness + (thickness <= 8 ? thickness : 0));
     }
+    // In drawings, from 0 to 15; 4 at first. What has more lies over the rest, and clicks find it first.
     constexpr void SetPriority(unsigned int priority) { SetField(8, 0xF, priority); }
     constexpr void SetGeometryKind(ZelGeometryKind kind) { SetField(4, 3, kind); }
 

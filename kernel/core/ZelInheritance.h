@@ -19,7 +19,9 @@ enum ZelInheritanceBit : unsigned int {
     ZelEndTransparency = 0x2000,
     ZelInheritFilteredReps = 0x4000, // filtered reps are drawn inside
     ZelEndFilteredReps = 0x8000,
-    ZelInheritPickPriority = 0x10000, // picks put what lies inside before all else that is drawn without depths
+    // Picks in 3D views put what lies inside before all else that is drawn without depths. In 2D views the priority of
+    // the attributes does that.
+    ZelInheritPickPriority = 0x10000,
     ZelEndPickPriority = 0x20000,
     ZelInheritOwnColor = 0x40000, // the rep's own colour over the inherited one
     ZelEndOwnColor = 0x80000
