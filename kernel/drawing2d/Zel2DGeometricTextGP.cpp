@@ -78,6 +78,7 @@ Zel2DGeometricTextGP::Zel2DGeometricTextGP(const ZelUnicodeString& text, const S
 
 void Zel2DGeometricTextGP::InitWithAttributeSet(const Set set)
 {
+    std::copy_n(set.position, 2, m_layout.box.origin); // where an empty text lies, too
     if (!m_font || GetLength() == 0) return;
     if (ZelFont* const font = m_font->GetFontForVersion(set.fontVersion)) m_font = font;
     // Whoever reads the text again takes the font by its version, and an older one wouldn't kern.
@@ -214,7 +215,8 @@ void Zel2DGeometricTextGP::GetFontBoundingBox(float* corners)
     if (!corners || !m_font) return;
     const Box& box = m_layout.box;
     const Set& set = m_layout.attributes;
-    if (set.path == Set::TopToBottom || set.path == Set::BottomToTop) return GetBoundingBox(corners); // no common line
+    const bool isVertical = set.path == Set::TopToBottom || set.path == Set::BottomToTop; // without a common line
+    if (isVertical || GetLength() == 0) return GetBoundingBox(corners);
     const float unit = m_font->GetCapHeight(), scale = unit > 0 ? set.height / unit : 1;
     const float upwards = scale * GetLetterSide(box), lean = std::tan(set.slant * std::numbers::pi_v<float> / 180);
     const float bottom = upwards * m_font->GetDescent(), top = upwards * m_font->GetAscent();

@@ -329,6 +329,28 @@ TEST_F(GeometricText, LiesWithinItsBoxesWhereverItRuns)
             }
 }
 
+// Fields of a plan are often empty, and the plan is framed with them.
+TEST_F(GeometricText, LiesAtItsPlaceWhenItIsEmpty)
+{
+    const EnvironmentVariable path("ZelFontPath", m_strokes.Path().c_str());
+    ZelFont::sResetEnvironment();
+    const auto text = Make("", "SSS2.font");
+    ZelStreamer stream;
+    text->Stream(stream, 0);
+    ZelStreamer reader(stream.GetBuffer(), stream.GetSize());
+    const auto read = ZelRef<Zel2DGeometricTextGP>::Take(new Zel2DGeometricTextGP);
+    read->UnStream(reader);
+    for (Zel2DGeometricTextGP* each : {text.Get(), read.Get()}) {
+        float own[8], ofFont[8];
+        each->GetBoundingBox(own);
+        each->GetFontBoundingBox(ofFont);
+        for (int i = 0; i < 8; ++i) {
+            EXPECT_EQ(own[i], i % 2 ? 20 : 10) << i;
+            EXPECT_EQ(ofFont[i], i % 2 ? 20 : 10) << i;
+        }
+    }
+}
+
 TEST_F(GeometricText, ThePickingRectangleStartsAtTheText)
 {
     const EnvironmentVariable path("ZelFontPath", m_strokes.Path().c_str());
