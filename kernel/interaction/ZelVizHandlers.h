@@ -30,6 +30,9 @@ public:
     virtual void ShowTemporaryText(ZelUnicodeString) {}
 };
 
+// Viewers leave it to the application which button opens a menu: as that one is pressed (see DEVICE_ACTION of
+// ZelGraphicWindow), it gives the event to InterpretContextEvent of the viewer's ZelMouseDevice with ContextOpens, and
+// again with 0 once the menu has closed. The viewer then says here what the menu is for.
 class ZelVizContextualMenuHandler {
 public:
     virtual ~ZelVizContextualMenuHandler() = default;
