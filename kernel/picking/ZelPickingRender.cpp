@@ -77,11 +77,11 @@ ZelPickingRender::ZelPickingRender(const ZelPickingRender& parent)
     : ZelRepRender(parent), m_x(parent.m_x), m_y(parent.m_y), m_dx(parent.m_dx), m_dy(parent.m_dy),
       m_seen(parent.m_seen), m_path(ZelRef<ZelPickPath>::Take(new ZelPickPath(*parent.m_path))), m_list(parent.m_list),
       m_ray(parent.m_ray), m_rayInScene(parent.m_rayInScene), m_thickness(parent.m_thickness),
-      m_sceneViewpoint(parent.m_sceneViewpoint), m_stopAfterFirst(parent.m_stopAfterFirst),
-      m_zoneForFaces(parent.m_zoneForFaces), m_givesNormals(parent.m_givesNormals),
-      m_subSubElements(parent.m_subSubElements), m_unpickable(parent.m_unpickable), m_boost(parent.m_boost),
-      m_inheritedType(parent.m_inheritedType), m_areFacesLines(parent.m_areFacesLines), m_box(parent.m_box),
-      m_faces(parent.m_faces)
+      m_slackAtNear(parent.m_slackAtNear), m_sceneViewpoint(parent.m_sceneViewpoint),
+      m_stopAfterFirst(parent.m_stopAfterFirst), m_zoneForFaces(parent.m_zoneForFaces),
+      m_givesNormals(parent.m_givesNormals), m_subSubElements(parent.m_subSubElements),
+      m_unpickable(parent.m_unpickable), m_boost(parent.m_boost), m_inheritedType(parent.m_inheritedType),
+      m_areFacesLines(parent.m_areFacesLines), m_box(parent.m_box), m_faces(parent.m_faces)
 {
     m_picking = 1;
 }
@@ -119,6 +119,11 @@ void ZelPickingRender::BeginDraw(ZelViewpoint& viewpoint)
             m_thickness.atNear = std::max(m_thickness.atNear, atNear.Norm());
             m_thickness.atFar = std::max(m_thickness.atFar, (atNear + corner.direction - m_ray.direction).Norm());
         }
+    m_slackAtNear = ZelEpsilon;
+    if (m_3DViewpoint && m_3DViewpoint->IsPerspective()) { // never beyond the eye
+        const double distance = m_3DViewpoint->GetNearPlane();
+        m_slackAtNear = std::min(m_slackAtNear, distance / (m_3DViewpoint->GetFarPlane() - distance));
+    }
     SetAllElementInZMode(viewpoint.Is3D() && ZelGetAllZBufferElementMode());
 }
 

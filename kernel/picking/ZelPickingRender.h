@@ -276,6 +276,7 @@ private:
     Ray m_ray; // through the middle of the zone, in the frame of what is walked
     Ray m_rayInScene;
     Thickness m_thickness;
+    double m_slackAtNear = 0;                 // for faces on the near plane, in lengths of the ray
     ZelViewpoint* m_sceneViewpoint = nullptr; // the caller's
     struct Sheet {
         const ZelViewpoint* viewpoint;

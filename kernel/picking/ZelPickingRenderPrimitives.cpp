@@ -86,7 +86,7 @@ bool ZelPickingRender::GetDepth(const ZelMathPointf& point, float& depth) const
     const double square = direction.SquareNorm();
     if (!(square > 0)) return false;
     depth = float(direction * offset / square);
-    return depth > -ZelEpsilon && depth < 1 + ZelEpsilon;
+    return depth > -m_slackAtNear && depth < 1 + ZelEpsilon;
 }
 
 bool ZelPickingRender::FindPoint(const float* point, Hit& hit) const

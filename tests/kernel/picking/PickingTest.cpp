@@ -843,6 +843,24 @@ TEST_F(PicksInSpace, TakeSmallRepsWhereTheyStand)
     }
 }
 
+TEST_F(PicksInSpace, FindNothingBehindTheEyeHoweverFarOneSees)
+{
+    Zel3DCustomRep* const lawn = MakeSquare(0);
+    auto* const star = new Zel3DPointRep;
+    for (Zel3DRep* const rep : {static_cast<Zel3DRep*>(lawn), static_cast<Zel3DRep*>(star)}) viewpoint->AddRep(rep);
+    for (const float distance : {1e3f, 1e8f, 1e18f}) {
+        star->BuildPoint({0, distance, 0}, DOT);
+        for (const float slope : {0.3f, -0.5f}) { // the sky, and the lawn ahead
+            viewpoint->Set({0, 0, 1.7f}, ZelMathDirectionf(0, 1, slope), ZelMathDirectionf(0, 0, 1));
+            viewpoint->SetFocus(5);
+            viewpoint->SetNearFar(200, 100, window->GetPixelDensity());
+            Pick(100, 50, 2);
+            EXPECT_EQ(found.GetPathCount(), slope < 0) << distance;
+        }
+    }
+    for (Zel3DRep* const rep : {static_cast<Zel3DRep*>(lawn), static_cast<Zel3DRep*>(star)}) rep->Destroy();
+}
+
 TEST_F(PicksInSpace, FindWhatLiesBetweenTheDistancesOfARay)
 {
     Zel3DCustomRep* rep = MakeSquare(0);
