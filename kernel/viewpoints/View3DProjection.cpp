@@ -240,6 +240,9 @@ Zel3DViewport View3D::GetRegion(const ZelMathPoint2Df& center, float halfWidth, 
         normals[4] = ZelMathDirectionf(rays[3] ^ across);
         normals[5] = ZelMathDirectionf(across ^ rays[4]);
         for (int i = 2; i < 6; ++i) points[i] = eye;
+    } else if (GetNearPlane() < 0) {
+        // Far behind the eye, where large scenes begin, rounding moves them by more than small parts measure.
+        for (int i = 2; i < 6; ++i) points[i] = ToModel(pixels[i - 1], screen, 0);
     }
     return Zel3DViewport(6, points, normals);
 }

@@ -861,6 +861,27 @@ TEST_F(PicksInSpace, FindNothingBehindTheEyeHoweverFarOneSees)
     for (Zel3DRep* const rep : {static_cast<Zel3DRep*>(lawn), static_cast<Zel3DRep*>(star)}) rep->Destroy();
 }
 
+TEST_F(PicksInSpace, FindSmallPartsOfLargeScenesInParallelViews)
+{
+    auto* const part = new Zel3DPointRep({1, 2, 3}, CROSS);
+    Zel3DRep* const reps[] = {part, new Zel3DPointRep({1e8f, 3e7f, 0}, CROSS), new Zel3DPointRep({-1e8f, 0, 0}, CROSS)};
+    for (Zel3DRep* const rep : reps) viewpoint->AddRep(rep);
+    viewpoint->SetProjectionDirectionAs(ZelMathDirectionf(-1.1f, -1, -1)); // its shift is of no use to them
+    viewpoint->SetNearFar(200, 100, window->GetPixelDensity());
+    for (const float turn : {0.5f, 0.6f, 0.7f}) {
+        const ZelMathDirectionf sight(-turn, 0.7f, -0.75f);
+        viewpoint->Set(ZelMathPointf() - 50 * sight, sight, ZelMathDirectionf(0, 0, 1));
+        viewpoint->SetFocus(50);
+        viewpoint->SetProjectionType(ZelParallel);
+        viewpoint->SetNearFar(200, 100, window->GetPixelDensity());
+        const ZelMathPoint2Df pixel = ToPixel({1, 2, 3});
+        Pick(pixel.x, pixel.y, 2);
+        ASSERT_EQ(found.GetPathCount(), 1) << turn;
+        EXPECT_EQ(Path(0).GetTopRep(), part);
+    }
+    for (Zel3DRep* const rep : reps) rep->Destroy();
+}
+
 TEST_F(PicksInSpace, FindWhatLiesBetweenTheDistancesOfARay)
 {
     Zel3DCustomRep* rep = MakeSquare(0);
