@@ -13,7 +13,8 @@ class Zel3DRep;
 class Zel3DViewport;
 
 // A camera on the 3D scene: the operations here change its View3D, which says what each of them does, and tell those
-// who listen.
+// who listen. Scenes may reach as far as 1e18 units: one part far beyond that empties the picture, as the squares of
+// lengths have to be floats.
 class Zel3DViewpoint : public ZelViewpoint {
     ZEL_CLASS(Zel3DViewpoint, ZelViewpoint)
     static const char* VIEWPOINT3D_DESTROYED() { return "Zel3DViewpointVIEWPOINT3D_DESTROYEDEvt"; }
