@@ -382,7 +382,8 @@ class ZelVizViewer : public ZelCommand {
     // --- Picks, with what the user has set for them; the list is emptied first ---
     // Around a pixel, y downwards, dx and dy to each side; in a polygon, y upwards. What is found ends in an empty
     // path, for the background, unless the style is ZelPickSimplePlain. A path says where to look, null: everywhere;
-    // view mode 0 is the window's.
+    // view mode 0 is the window's. Points are found at their places, however large their symbols are: those of many
+    // pixels want a wider zone.
     void Pick(const int style, const float x, const float y, const float dx, const float dy, ZelPickPathList& list,
               ZelRepPath* path, const float* polygon, const int pointCount, const int viewMode);
     // Along a ray in the main 3D viewpoint, between two distances; in no order.
