@@ -551,8 +551,11 @@ void Zel2DGeometricTextGP::UnStream(ZelStreamer& streamer)
     }
     // Texts stay as they were laid out, but another font has units of its own.
     m_stroke.reset();
-    if (stored.isReplaced)
+    const bool isStroke = m_font && m_font->GetKind() == ZelStrokeKind;
+    if (stored.isReplaced && GetLength() > 0) { // the attributes of an empty text don't know its place
+        if (isStroke && stored.isOutline) set.characterSpacing += strokeSpacing; // or its letters would run together
         InitWithAttributeSet(Set(set));
-    else if (m_font && m_font->GetKind() != ZelStrokeKind)
+    } else if (m_font && !isStroke) {
         MakeStrokeCopy();
+    }
 }

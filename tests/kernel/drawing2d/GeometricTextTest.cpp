@@ -218,7 +218,8 @@ TEST_F(GeometricText, StreamsGiveTheSameTextWhateverFontsTheReaderHas)
                 EXPECT_EQ(text->GetLength(), 4);
                 text->GetBoundingBox(sizes[1]);
                 Draw(*text, 0.1f, &right[1]);
-                EXPECT_NEAR(right[1], right[0], hasFont ? 0.01f : 10) << "another font is narrower";
+                if (!hasFont) Draw(*Make("Text", "SSS2.font"), 0.1f, &right[0]); // as a new one in the font at hand
+                EXPECT_NEAR(right[1], right[0], 0.01f);
                 EXPECT_EQ(Draw(*text, 100), hasFont && font[0] == 'B' ? "filled " : ".");
                 EXPECT_NEAR(sizes[1][5] - sizes[1][1], sizes[0][5] - sizes[0][1], hasFont ? 1e-4 : 2);
                 testing::internal::GetCapturedStderr();
@@ -332,22 +333,31 @@ TEST_F(GeometricText, LiesWithinItsBoxesWhereverItRuns)
 // Fields of a plan are often empty, and the plan is framed with them.
 TEST_F(GeometricText, LiesAtItsPlaceWhenItIsEmpty)
 {
-    const EnvironmentVariable path("ZelFontPath", m_strokes.Path().c_str());
-    ZelFont::sResetEnvironment();
-    const auto text = Make("", "SSS2.font");
-    ZelStreamer stream;
-    text->Stream(stream, 0);
-    ZelStreamer reader(stream.GetBuffer(), stream.GetSize());
-    const auto read = ZelRef<Zel2DGeometricTextGP>::Take(new Zel2DGeometricTextGP);
-    read->UnStream(reader);
-    for (Zel2DGeometricTextGP* each : {text.Get(), read.Get()}) {
+    if (!std::ifstream(outlines)) GTEST_SKIP() << outlines;
+    const auto expectPlace = [](Zel2DGeometricTextGP& text) {
         float own[8], ofFont[8];
-        each->GetBoundingBox(own);
-        each->GetFontBoundingBox(ofFont);
+        text.GetBoundingBox(own);
+        text.GetFontBoundingBox(ofFont);
         for (int i = 0; i < 8; ++i) {
             EXPECT_EQ(own[i], i % 2 ? 20 : 10) << i;
             EXPECT_EQ(ofFont[i], i % 2 ? 20 : 10) << i;
         }
+    };
+    ZelStreamer stream;
+    for (const TemporaryFolder* const fonts : {&m_both, &m_strokes}) {
+        const EnvironmentVariable path("ZelFontPath", fonts->Path().c_str());
+        ZelFont::sResetEnvironment();
+        if (fonts == &m_both) {
+            const auto text = Make("", "Body.ttf");
+            expectPlace(*text);
+            text->Stream(stream, 0);
+        }
+        testing::internal::CaptureStderr();
+        ZelStreamer reader(stream.GetBuffer(), stream.GetSize());
+        const auto read = ZelRef<Zel2DGeometricTextGP>::Take(new Zel2DGeometricTextGP);
+        read->UnStream(reader);
+        testing::internal::GetCapturedStderr();
+        expectPlace(*read);
     }
 }
 
