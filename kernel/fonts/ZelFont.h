@@ -34,7 +34,8 @@ class ZelFont {
 
     // --- The registry. Names are those of the files, as "DejaVuSans.ttf"; indices count from 0. Files lie in folders
     //     "TrueType", "OpenType", "PostScript", "Stroke" or, collections, "Fonts" below those that the variable
-    //     "ZelFontPath" names ---
+    //     "ZelFontPath" names. Beside a PostScript font lies its ".afm" file, and an ".inf" file with the line
+    //     "CapHeight 722", or whatever the other one says: without it texts are half as large again ---
     // The version is sGetVisuFontCurrentVersion() for new texts. Null: reported on the error stream.
     static ZelFont* sGetFont(const char* name, unsigned int version);
     static void sUnloadFont(const char* name); // the exact name; no text may show it any more
