@@ -30,7 +30,7 @@ class ZelOutlineFont : public ZelFont {
     static const zel::OutlineFontHeader& GetHeader(zel::FontRecord& record);
 
     // How far flattened outlines may be off, in cap heights. A font only ever takes a finer quality than that of all
-    // fonts.
+    // fonts. Letters of PostScript fonts show corners when they are large, as in prints, until 0.001 is set.
     virtual double GetQuality() const;
     void SetQuality(double quality);
     void ResetQuality();
