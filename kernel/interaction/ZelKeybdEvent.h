@@ -57,9 +57,11 @@ class ZelKeybdEvent : public ZelNotification {
     int operator&(const ZelKeybdEvent& other) const; // whether one is a shortcut and the other fits it
     void Print() {}
 
-    unsigned int _time = 0;        // of the X server; 0: a shortcut
-    const char* _string = nullptr; // what the key writes; null: nothing
-    unsigned int _keyCode = 0;     // ZelKeybdCode
+    unsigned int _time = 0; // of the X server; 0: a shortcut
+    // What the key writes; null: nothing. In the user's locale, mostly UTF-8, if the application has called
+    // XtSetLanguageProc before it opened the display: else Latin-1, and the euro sign and others write nothing.
+    const char* _string = nullptr;
+    unsigned int _keyCode = 0; // ZelKeybdCode
     unsigned int _modifiers = 0;
     unsigned int _excludedModifiers = 0;
     char _buffer[32] = "";
