@@ -20,6 +20,8 @@ class Zel2DGeometricTextGP : public Zel2DTextGP {
     void InitWithAttributeSet(const Zel2DGeomTextAttributeSet attributes); // lays the text out
 
     // The characters are UTF-16, the text's own. Nothing is answered when a pointer is null, or without a stroke copy.
+    // The attributes are those of the layout: outlines of italic fonts lean by themselves, so their slant is 0 whatever
+    // was asked for, and FontSpacing has become that of the font.
     virtual void Get(int* length, char** characters, ZelFont** font, Zel2DGeomTextAttributeSet* attributes,
                      Zel2DGeomTextBoundingBox* box);
     virtual void GetStroke(int* length, char** characters, ZelFont** font, Zel2DGeomTextAttributeSet* attributes,
