@@ -45,6 +45,8 @@ ZelGraphicWindow* createGraphicWindowAux(const ZelSupport& support, char* name, 
 // or memory is short. Where a Draw() finds it short, the image stays as it was, and a ShortMemoryWatch around it tells.
 // Each new picture waits for an X server that may be far: use one again and again. A narrower shape loses the sides:
 // zoom the viewpoint out for the Draw() and back, between BeginModification() and EndModification(0), unseen by users.
+// Overlays at the sides are lost, too: meanwhile anchor the viewer's GetOverlayViewpoint() at the corner where they
+// stand, with the pixel there as its origin.
 ZelSupport* createSupport(ZelSupport* reference, ZelPixelImage* target, void* display, int flag);
 ZelSupport* createSupport(ZelSupport* reference, ZelPixelImage* target, void* display);
 ZelSupport* createSupport(ZelSupport* reference, ZelPixelImage* target);
