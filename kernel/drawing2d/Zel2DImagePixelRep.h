@@ -5,7 +5,8 @@
 class Zel2DImagePixelGP;
 class ZelPixelImage;
 
-// An image in a drawing. See Zel2DImagePixelGP for what zoom quality and offsets mean.
+// An image in a drawing. See Zel2DImagePixelGP for what zoom quality and offsets mean. One in colours doesn't light up,
+// and the alpha of a rep, its own or a bag's, fades an image only with ZelInheritTransparency.
 class Zel2DImagePixelRep : public Zel2DPrimitiveRep {
     ZEL_CLASS(Zel2DImagePixelRep, Zel2DRep)
     Zel2DImagePixelRep() = default;

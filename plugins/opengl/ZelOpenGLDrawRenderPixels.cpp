@@ -69,8 +69,8 @@ void ZelOpenGLDrawRender::ImmediateDraw2DImagePixel(const float* xy, const ZelPi
     DrawImage(point, *image, ZelPlaceImage(*image, dx, dy, false), alphaMode);
 }
 
-// Without the alpha mode, images cover all of their rectangle. Only what lies in the picture is sent, in tiles that fit
-// into a texture.
+// Without the alpha mode, images cover all of their rectangle. They fade with what is forced on them from above, as all
+// else there does. Only what lies in the picture is sent, in tiles that fit into a texture.
 void ZelOpenGLDrawRender::DrawImage(const float* point, const ZelPixelImage& image, const ScreenBox& box, int alphaMode)
 {
     OpenGLDrawing::Place place;
@@ -88,8 +88,10 @@ void ZelOpenGLDrawRender::DrawImage(const float* point, const ZelPixelImage& ima
     const int tile = m_drawing.GetLargestImage();
     std::vector<uint8_t>& pixels = m_drawing.GetPixels();
     const bool colored = size >= 3, transparent = size % 2 == 0 && alphaMode != 0;
+    const ZelGraphicAttributeSet* const forced = m_forced.Find(ZelInheritTransparency);
+    const int alpha = forced && forced->IsTransparent() ? forced->GetAlpha() : 255;
     m_states.PushAttrib(ZelVisuStateMachine::AllGroups);
-    if (transparent && !m_lightingDisabled) { // also among lines, which don't blend
+    if ((transparent || alpha < 255) && !m_lightingDisabled) { // also among lines, which don't blend
         m_states.SetBlend(1);
         m_states.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
     }
@@ -103,7 +105,7 @@ void ZelOpenGLDrawRender::DrawImage(const float* point, const ZelPixelImage& ima
                     from + (size_t(row + i) * size_t(box.width) + size_t(column)) * size_t(size);
                 for (int k = 0; k < columns; ++k, pixel += size, to += 4) {
                     for (int channel = 0; channel < 3; ++channel) to[channel] = pixel[colored ? channel : 0];
-                    to[3] = transparent ? pixel[size - 1] : uint8_t(255);
+                    to[3] = uint8_t((transparent ? pixel[size - 1] : 255) * alpha / 255);
                 }
             }
             m_drawing.DrawImage(place, box.x + column, box.y + row, columns, rows, pixels.data());

@@ -1,4 +1,5 @@
 // Images from rep to pixel: scans and pictures in drawings, images in space, and what textures do to a face.
+#include "kernel/core/ZelInheritance.h"
 #include "kernel/core/ZelOwned.h"
 #include "kernel/core/ZelViewMode.h"
 #include "kernel/drawing2d/Zel2DBagRep.h"
@@ -410,6 +411,31 @@ TEST_F(Images, BitmapsFillTheirCells)
                     << column << " " << row;
     }
     m_drawing->RemoveRep(&rep);
+}
+
+TEST_F(Images, FadeWithTheirLayer)
+{
+    const auto picture = Image::Take(new ZelPixelImage(40, 20, ZelPixelImageRGBA));
+    for (int i = 0; i < 800; ++i)
+        picture->GetPixelsToModify()[4 * i] = 255, picture->GetPixelsToModify()[4 * i + 3] = i % 40 < 20 ? 0 : 255;
+    constexpr float position[] = {0, 0};
+    Zel2DImagePixelRep rep(position, picture.Get(), 0, -20, -10, 0);
+    Zel2DBagRep layer;
+    layer.AddChild(rep);
+    m_drawing->AddRep(&layer);
+    layer.SetColorRGBA(0, 0, 0, 51); // a fifth
+    layer.SetTransparentMode(1);
+    for (const bool fades : {false, true}) {
+        layer.SetInheritanceMode(fades ? ZelInheritTransparency : ZelEndTransparency);
+        for (const int alphaMode : {0, 1}) {
+            rep.SetAlphaMode(alphaMode);
+            Draw();
+            const Color shown = fades ? Color{51, 0, 204} : red;
+            EXPECT_EQ(At(10, 0), shown) << fades << alphaMode;
+            EXPECT_EQ(At(-10, 0), alphaMode ? blue : shown) << fades << alphaMode;
+        }
+    }
+    m_drawing->RemoveRep(&layer);
 }
 
 TEST_F(Images, RecordsKeepEverything)
