@@ -454,11 +454,20 @@ void ZelMouseDevice::MoveCamera(const Screen& window, float delta, int mode)
     View3D view = camera.GetView();
     const ZelMathPoint2Df pixel = m_event->_position;
     m_aim.isKnown &= m_aim.pixel == pixel && m_aim.eye == view.eye && m_aim.sight == view.sight;
-    if (mode == 1 && delta > 0 && view.IsPerspective()) {
+    const bool isCutByHand = view.clippingMode != 0; // at distances from the eye
+    if (delta > 0 && (view.IsPerspective() ? mode == 1 : !isCutByHand)) {
         // The way ends at what the pointer shows, not as far away as the target has been.
         if (!std::exchange(m_aim.isKnown, true))
             m_aim.isSomethingThere = _vizViewer->PickPoint(camera, pixel.x, pixel.y, m_aim.point);
-        if (m_aim.isSomethingThere) view.focus = (m_aim.point - view.eye) * view.sight;
+        if (m_aim.isSomethingThere) {
+            const float distance = (m_aim.point - view.eye) * view.sight;
+            if (view.IsPerspective()) {
+                view.focus = distance;
+            } else { // whose focus is the scale: the eye goes there, unseen, or turns would swing the thing away
+                view.eye += view.sight * (distance - view.focus);
+                view.Orthogonalize();
+            }
+        }
     }
     TakeStep(view, camera.GetScreen(window), pixel, delta, mode);
     camera.SetView(view);

@@ -1433,6 +1433,18 @@ TEST_F(Navigation, GoesWhereTheWheelWantsToGo)
         EXPECT_NEAR(GetPixel(under).x, 140, 1) << before;
         EXPECT_NEAR(GetPixel(under).y, 40, 1) << before;
     }
+
+    // Parallel views turn about it, too, and show it in perspective.
+    Camera().SetProjectionType(ZelParallel);
+    for (const float eye : {100.0f, -100.0f}) { // which may lie behind what it shows
+        Camera().SetOrigin({0, 0, eye});
+        Camera().SetFocus(10);
+        const ZelMathPointf under = Camera().GetView().ToModel({140, 40}, viewer->GetSupport()->GetScreen(), eye);
+        user.TurnWheel(1);
+        EXPECT_NEAR(Camera().GetTarget().z, 0, 1e-3) << eye;
+        EXPECT_NEAR(GetPixel(under).x, 140, 0.5) << eye;
+        EXPECT_NEAR(GetPixel(under).y, 40, 0.5) << eye;
+    }
     unsetenv("Zel_Phase2_Local_Transfo");
 
     setenv("Zel_Phase2_Local_Transfo_2", "1", 1);
