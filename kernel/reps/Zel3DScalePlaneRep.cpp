@@ -152,6 +152,9 @@ void Zel3DScalePlaneRep::ComputeScaleInCylindric(ZelVizViewer* viewer)
     const float focus = m_inverseScale > least ? m_inverseScale / (std::abs(scaling) * factor * density) : farFocus;
     if (!std::isfinite(focus)) return;
     viewpoint->BeginModification();
+    const ZelMathPointf target = viewpoint->GetTarget(); // where the plane stands, and which turns go about
     viewpoint->SetFocus(focus);
+    const bool isCutByHand = viewpoint->GetClippingMode() != 0; // at distances from the eye
+    if (!isCutByHand) viewpoint->SetOrigin(viewpoint->GetOrigin() + (target - viewpoint->GetTarget()));
     viewpoint->EndModification(0);
 }

@@ -19,8 +19,8 @@ class Zel3DScalePlaneRep : public Zel3DBagRep {
     float GetHeightStep() const { return m_heightStep; }
 
     void DrawShading(ZelRender& render, int inside) override;
-    // Sets the focus of the viewer's main viewpoint, a parallel one, so that its picture has the scale. It sends no
-    // event; the caller redraws.
+    // Sets the focus of the viewer's main viewpoint, a parallel one, so that its picture has the scale; the target
+    // stays. It sends no event; the caller redraws.
     void ComputeScaleInCylindric(ZelVizViewer* viewer);
 
 private:

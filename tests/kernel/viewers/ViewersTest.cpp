@@ -1224,8 +1224,10 @@ TEST_F(Overlays, FollowWhateverTheViewAndTheWindowDo)
                screen.density;
     };
     for (const float scale : {1 / 50.f, 1 / 1000.f, 3.f}) {
+        const ZelMathPointf place = main.GetTarget();
         viewer->ActivateScalePlane(1, scale, 60, 40, 1, 10, 10);
         EXPECT_NEAR(getScale() * scale, 1, 1e-5);
+        EXPECT_LT(main.GetTarget().DistanceTo(place), 0.1f) << "it stands where the user looks";
     }
     viewer->ActivateScalePlane(1, 1, 60, 40, 1, 10, 10); // it hears of the size after the text
     const float scale = getScale();
