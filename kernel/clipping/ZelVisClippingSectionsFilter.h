@@ -7,10 +7,11 @@ class ZelVisClippingGeom;
 class ZelVisTetrahedron;
 class l_ZelVisClippingSectionsFilter;
 
-// Cuts what lies below it along clipping geometries, in the frame of the bag's children; cut solids look solid. Two
-// cuts that face away from each other take out only what lies between them. A change to a geometry that is in the
-// filter shows only when the list changes: take it out and add it again. Scene files don't hold it: applications store
-// their sections themselves. Engines for hidden lines get the parts below it uncut.
+// Cuts what lies below it along clipping geometries, in the frame of the bag's children; cut solids look solid, but for
+// those of glass, which look hollow: clicks there find the far wall. Two cuts that face away from each other take out
+// only what lies between them. A change to a geometry that is in the filter shows only when the list changes: take it
+// out and add it again. Scene files don't hold it: applications store their sections themselves. Engines for hidden
+// lines get the parts below it uncut.
 class ZelVisClippingSectionsFilter : public ZelVisFilter {
 public:
     ZelVisClippingSectionsFilter();
