@@ -38,7 +38,7 @@ class ZelGraphicPrimitive : public ZelBaseUnknown {
     static void Skip(ZelStreamer& streamer);
 
     // Bytes that applications attach, up to 65534. The unknown decoration says only that there was one.
-    void SetDecoration(const char* bytes, int length);
+    void SetDecoration(const char* bytes, int length);      // files lose a single byte, and all of geometric texts
     HRESULT GetDecoration(char*& bytes, int& length) const; // a copy for operator delete; E_FAIL without a decoration
     int IsDecoration() const { return m_decoration != nullptr; }
     static const char* GetUnknownDecoration() { return &s_unknownDecoration; }

@@ -226,10 +226,10 @@ void RepWriter::WritePrimitive(ZelGraphicPrimitive* primitive)
     if (primitive && HasForm(*primitive)) primitive->Stream(stream, 1);
     if (stream.GetSize() == start) stream.WriteUChar(ZelTagNoForm); // also for subclasses that write nothing
     // Older versions don't know all primitives: then there is a tag alone, too.
-    if (primitive && stream.GetSize() <= start + 1)
-        LeaveOut(primitive->IsA());
-    else if (primitive && !buffer)
-        NameLost(*primitive);
+    if (!primitive) return;
+    if (stream.GetSize() <= start + 1) return LeaveOut(primitive->IsA());
+    if (!buffer) NameLost(*primitive);
+    if (primitive->IsDecoration()) NameLostDecoration(*primitive);
 }
 
 // Records have no place for these.
@@ -242,6 +242,15 @@ void RepWriter::NameLost(const ZelGraphicPrimitive& primitive)
     } else if (const auto* text = dynamic_cast<const Zel2DGeometricTextGP*>(&primitive)) {
         if (text->HasBackground()) LeaveOut("background of a text");
         if (text->GetApplicativePickingRectangle()) LeaveOut("rectangle in which a text is picked");
-        if (text->IsDecoration()) LeaveOut("decoration of a text");
     }
+}
+
+void RepWriter::NameLostDecoration(const ZelGraphicPrimitive& primitive)
+{
+    if (dynamic_cast<const Zel2DGeometricTextGP*>(&primitive)) return LeaveOut("decoration of a text");
+    char* bytes;
+    int length;
+    primitive.GetDecoration(bytes, length);
+    ::operator delete(bytes);
+    if (length == 1) LeaveOut("decoration of a single byte"); // which readers take for an unknown one
 }

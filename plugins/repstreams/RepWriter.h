@@ -63,6 +63,7 @@ private:
 
     Known Find(const ZelRep& rep);
     void NameLost(const ZelGraphicPrimitive& primitive);
+    void NameLostDecoration(const ZelGraphicPrimitive& primitive);
     const char* FindUnwanted(ZelRep& rep) const; // the kind that the settings leave out; null: they don't
 
     std::unordered_map<std::type_index, Known> m_known;

@@ -331,6 +331,9 @@ TEST(RepStreams, WhatRecordsHaveNoPlaceForIsNamed)
     };
     const auto change = [](auto* object, auto apply) { return apply(*object), object; };
     const auto line = [] { return new Zel3DLineRep(ZelMathPointf(0, 0, 0), ZelMathPointf(1, 2, 3)); };
+    const auto decorate = [&](const std::string& name) {
+        return change(line(), [&](auto& rep) { rep.GetPrimitive()->SetDecoration(name.data(), int(name.size())); });
+    };
     const float vertices[] = {0, 0, 0, 1, 0, 0};
     const unsigned int indices[] = {0, 3};
     struct OwnPrimitive : ZelVizDynamicPrimitive {
@@ -379,7 +382,10 @@ TEST(RepStreams, WhatRecordsHaveNoPlaceForIsNamed)
         {"1 x ZelVizPrimitive", makeBuffered(new OwnRecord, 2)},
         {"", makeBuffered(new OwnEdge, 2)},
         {"1 x ZelVizPrimitive", makeBuffered(new OwnEdge, 0)},
-        {"1 x decoration", new Zel2DCustomRep(change(makeText(), [](auto& text) { text.SetDecoration("a", 1); }), {})},
+        {"1 x decoration of a text",
+         new Zel2DCustomRep(change(makeText(), [](auto& text) { text.SetDecoration("a", 1); }), {})},
+        {"1 x decoration of a single byte", decorate("a")},
+        {"", decorate("ab")},
         {"1 x Zel3DIndexedLineGPVBO",
          new Zel3DCustomRep(new Zel3DIndexedLineGPVBO(vertices, 2, 2, indices, 0, ZelLineSegments, 1), {})}};
     for (const auto& [name, rep] : cases) {
