@@ -7,7 +7,9 @@
 #include <vector>
 
 // An arc of an ellipse in a drawing, as a line or filled up to its chord. It keeps the exact curve and makes as many
-// points as the accuracy settings ask for whenever it is drawn. Angles are in radians.
+// points as the accuracy settings ask for whenever it is drawn, however far the view has zoomed in. At first they allow
+// errors of 0.02 units, as is right for millimetres: a circle of radius 1 has 17 corners, one of 0.001 isn't drawn.
+// Drawings in other units want ZelSet2DAccuracyMode(0), or fixedTessellation. Angles are in radians.
 class Zel2DArcEllipseGP : public ZelDynamicGP {
     ZEL_CLASS(Zel2DArcEllipseGP, ZelDynamicGP)
     Zel2DArcEllipseGP() = default;

@@ -71,7 +71,7 @@ float ZelGet3DFixedAccuracy();         // in units of the model, at least 0.01: 
 float ZelGet3DCurveAccuracy();         // a ratio, 0.1 to 1
 float ZelGetRealYx3DCurveAccuracy();   // the same ratio, stretched to 0.3 to 1
 int ZelGet2DAccuracyMode();            // 0 proportional, 1 fixed
-float ZelGet2DProportionnalAccuracy();
+float ZelGet2DProportionnalAccuracy(); // these two as in 3D
 float ZelGet2DFixedAccuracy();
 float ZelGetStaticLOD();
 float ZelGetDynamicLOD(); // read with the first viewer; then ZelVizViewer::SetSessionDynamicQuality counts
