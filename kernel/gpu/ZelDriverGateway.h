@@ -43,8 +43,10 @@ ZelGraphicWindow* createGraphicWindowAux(const ZelSupport& support, char* name, 
 // with it, so it must last as long. What is left out while views move, such as smooth borders, is left out here, too.
 // Lines, texts and symbols grow with the image. Null: no X server has GL, GetMaxPBufferSize says that it is too large,
 // or memory is short. Where a Draw() finds it short, the image stays as it was, and a ShortMemoryWatch around it tells.
-// Each new picture waits for an X server that may be far: use one again and again. A narrower shape loses the sides:
-// zoom the viewpoint out for the Draw() and back, between BeginModification() and EndModification(0), unseen by users.
+// Each new picture waits for an X server that may be far: use one again and again. A narrower shape loses the sides.
+// Drawings fit by their width after ScaleTo(width, width * windowHeight / windowWidth) and SetSize(width, height) of
+// the new picture. So do scenes whose viewpoint is zoomed out for the Draw() and back, between BeginModification() and
+// EndModification(0), unseen by users; without the two calls their texts, symbols and lines are too large by as much.
 // Overlays at the sides are lost, too: meanwhile anchor the viewer's GetOverlayViewpoint() at the corner where they
 // stand, with the pixel there as its origin.
 ZelSupport* createSupport(ZelSupport* reference, ZelPixelImage* target, void* display, int flag);

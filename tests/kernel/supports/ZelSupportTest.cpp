@@ -209,6 +209,17 @@ TEST(Support, RecordedSessionsFindTheSamePixelsOnEveryScreen)
     ZelRecord::SetMain(idle);
 }
 
+// As createSupport describes it for prints of another shape.
+TEST(Support, ANarrowerPictureGoesByItsWidth)
+{
+    ZelSupport picture(900, 600, noDisplay); // as large as the window
+    picture.ScaleTo(1800, 3000);
+    picture.ScaleTo(1800, 1800 * 600 / 900);
+    picture.SetSize(1800, 3000);
+    EXPECT_FLOAT_EQ(picture.GetPixelScale(), 2);
+    EXPECT_FLOAT_EQ(picture.GetPixelDensity(), 2 * 3.6f);
+}
+
 TEST(Support, PlanesOfAnotherCountAreRefused)
 {
     ZelSupport support(100, 100, noDisplay);
