@@ -10,6 +10,7 @@
 #include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 
+#include <algorithm>
 #include <cmath>
 #include <vector>
 
@@ -67,10 +68,22 @@ void Ruler::AddNumbers(Zel3DCustomRep& grid) const
     }
 }
 
+// Parallel views show the plane in its scale at any depth: before the scene, which would hide it around the target.
+// What cuts the scene would take it away there.
+ZelMathPointf FindPlaceInParallel(const ZelSupport& support, Zel3DViewpoint& viewpoint)
+{
+    const ZelMathPointf target = viewpoint.GetTarget();
+    const Zel3DBoundingSphere scene = viewpoint.GetBoundingSphere();
+    const bool isCut = viewpoint.GetClippingMode() != 0 || support.GetClippingPlaneCount() > 0;
+    if (isCut || !scene.IsFinite()) return target;
+    const ZelMathVectorf sight = viewpoint.GetSightDirection();
+    return target + sight * std::min((scene.center - target) * sight - scene.radius, 0.0f);
+}
+
 // Where the middle of the plane stands.
 ZelMathPointf FindPlace(const ZelSupport& support, Zel3DViewpoint& viewpoint, float inverseScale)
 {
-    if (!viewpoint.IsPerspective()) return viewpoint.GetTarget();
+    if (!viewpoint.IsPerspective()) return FindPlaceInParallel(support, viewpoint);
     const float density = support.GetPixelDensity();
     const float factor =
         viewpoint.GetScaleFactor(support.GetWidth(), support.GetHeight(), density, support.GetPixelAspect());
@@ -152,7 +165,7 @@ void Zel3DScalePlaneRep::ComputeScaleInCylindric(ZelVizViewer* viewer)
     const float focus = m_inverseScale > least ? m_inverseScale / (std::abs(scaling) * factor * density) : farFocus;
     if (!std::isfinite(focus)) return;
     viewpoint->BeginModification();
-    const ZelMathPointf target = viewpoint->GetTarget(); // where the plane stands, and which turns go about
+    const ZelMathPointf target = viewpoint->GetTarget(); // which turns go about
     viewpoint->SetFocus(focus);
     const bool isCutByHand = viewpoint->GetClippingMode() != 0; // at distances from the eye
     if (!isCutByHand) viewpoint->SetOrigin(viewpoint->GetOrigin() + (target - viewpoint->GetTarget()));

@@ -1286,6 +1286,24 @@ TEST_F(Overlays, HaveTheRulerInTheMainView)
     EXPECT_EQ(count(second), 0);
 }
 
+TEST_F(Overlays, HaveTheRulerOfAParallelViewBeforeTheScene)
+{
+    Zel3DViewpoint& main = *viewer->GetMain3DViewpoint();
+    Zel3DCuboidRep block({0, 0, 0}, {90, 0, 0}, {0, 90, 0}, {0, 0, 90}, ZelColorRed);
+    viewer->AddRep(&block);
+    main.SetProjectionType(ZelParallel);
+    viewer->Reframe();
+    const auto measure = [&] {
+        viewer->ActivateScalePlane(1, 1, 60, 40, 1, 10, 10); // which sets the scale
+        const Picture with = Grab();
+        viewer->ActivateScalePlane(0, 0, 0, 0, 0, 0, 0);
+        return Compare(*with, *Grab());
+    };
+    const Extent before = measure();
+    viewer->RemoveRep(&block);
+    EXPECT_EQ(before, measure()) << "the block hid it";
+}
+
 TEST_F(Overlays, ShowTheCameraOfAnotherViewInTheShapeOfItsPicture)
 {
     Zel3DViewpoint& main = *viewer->GetMain3DViewpoint();
