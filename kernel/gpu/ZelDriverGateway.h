@@ -45,8 +45,8 @@ ZelGraphicWindow* createGraphicWindowAux(const ZelSupport& support, char* name, 
 // or memory is short. Where a Draw() finds it short, the image stays as it was, and a ShortMemoryWatch around it tells.
 // Each new picture waits for an X server that may be far: use one again and again. A narrower shape loses the sides.
 // Drawings fit by their width after ScaleTo(width, width * windowHeight / windowWidth) and SetSize(width, height) of
-// the new picture. So do scenes whose viewpoint is zoomed out for the Draw() and back, between BeginModification() and
-// EndModification(0), unseen by users; without the two calls their texts, symbols and lines are too large by as much.
+// the new picture, which also keep texts, symbols and lines in proportion. Scenes fit when their viewpoint is zoomed
+// out as well, for the Draw() and back, between BeginModification() and EndModification(0), unseen by users.
 // Overlays at the sides are lost, too: meanwhile anchor the viewer's GetOverlayViewpoint() at the corner where they
 // stand, with the pixel there as its origin.
 ZelSupport* createSupport(ZelSupport* reference, ZelPixelImage* target, void* display, int flag);

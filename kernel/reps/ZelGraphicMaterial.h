@@ -44,8 +44,8 @@ class ZelGraphicMaterial : public ZelEventSubscriber {
     virtual void Stream(ZelStreamer& streamer, int);
     virtual void UnStream(ZelStreamer& streamer);
 
-    // --- Colours and coefficients, all within 0 and 1. Of a hollow solid that is nearly opaque, the far walls may
-    //     cover the near ones: scenes that give way to others fade as pictures ---
+    // --- Colours and coefficients, all within 0 and 1. Far faces of glass are drawn first, but the triangles of a face
+    //     in their order: a hollow solid needs a face for each wall, or far walls may cover the near ones ---
     virtual void SetColor(const ZelColorType type, float r, float g, float b);
     virtual void GetColor(const ZelColorType type, float& r, float& g, float& b) const;
     virtual float GetCoefficient(const ZelCoefficientType type) const;
