@@ -81,13 +81,24 @@ void ZelOpenGLDrawRender::ImmediateDraw2DPolygon(const float* xy, int count, int
     if (found > 0) DrawPrimitives(points, found, foundTypes, foundSizes, foundIndices);
 }
 
+// In a plane of the scene, what has a higher priority lies over the rest, and letters over what has the same one. Below
+// the usual priority, elements would sink into what the drawing lies on. Maps of shadows are exact.
+int ZelOpenGLDrawRender::GetLevel(bool areLetters) const
+{
+    constexpr int usual = ZelGraphicAttributeSet().GetPriority();
+    if (!m_3DViewpoint || GetRenderMode() == ZelRenderDepth) return 0;
+    return std::max(m_currentAttribute.GetPriority() + areLetters - usual, 0);
+}
+
 void ZelOpenGLDrawRender::DrawFan(const float* xy, int count)
 {
     if (count < 3) return;
+    const int level = GetLevel(false);
     const OpenGLDrawing::Room room = m_drawing.AddMesh(unsigned(count), 3 * unsigned(count - 2));
     for (int i = 0; i < count; ++i) {
         const float point[] = {xy[2 * i], xy[2 * i + 1], 0};
         room.vertices[i].Set(point, room.record);
+        room.vertices[i].SetLevel(level);
     }
     uint32_t* index = room.indices;
     for (uint32_t i = 2; i < uint32_t(count); ++i)
@@ -98,6 +109,7 @@ void ZelOpenGLDrawRender::DrawFan(const float* xy, int count)
 void ZelOpenGLDrawRender::DrawPrimitives(const float* xy, int primitives, const int* types, const int* sizes,
                                          const int* indices)
 {
+    const int level = GetLevel(m_transient);
     for (int p = 0; p < primitives; indices += sizes[p++]) {
         const int size = sizes[p];
         if (size < 3) continue;
@@ -108,6 +120,7 @@ void ZelOpenGLDrawRender::DrawPrimitives(const float* xy, int primitives, const 
             const float* const point = xy + 2 * size_t(std::max(indices[i] - 1, 0));
             const float withDepth[] = {point[0], point[1], 0};
             room.vertices[i].Set(withDepth, room.record);
+            room.vertices[i].SetLevel(level);
         }
         for (unsigned t = 0; t < triangles; ++t)
             for (unsigned corner = 0; corner < 3; ++corner) {
@@ -122,10 +135,12 @@ void ZelOpenGLDrawRender::ImmediateDraw2DQuadStrip(const float* xy, int count, c
 {
     if (!xy || !rgb || count < 4) return;
     const unsigned vertices = unsigned(count - count % 2);
+    const int level = GetLevel(false);
     const OpenGLDrawing::Room room = m_drawing.AddGradient(vertices, 3 * (vertices - 2));
     for (unsigned i = 0; i < vertices; ++i) {
         const float point[] = {xy[2 * i], xy[2 * i + 1], 0};
         room.vertices[i].Set(point, room.record);
+        room.vertices[i].SetLevel(level);
         for (unsigned channel = 0; channel < 3; ++channel)
             room.vertices[i].normal[channel] = int16_t(std::clamp(rgb[3 * i + channel], 0.f, 1.f) * 32767);
     }

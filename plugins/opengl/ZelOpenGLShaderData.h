@@ -11,11 +11,12 @@ namespace zel {
 struct OpenGLVertex {
     float position[3];
     uint32_t record;   // what a streamed vertex is drawn with; a stored one has the number of its slice
-    int16_t normal[4]; // the last one 0: none, and the surface is shaded flat
+    int16_t normal[4]; // the last one 0 or below: none, and the surface is shaded flat
     static constexpr int16_t OfEdge = 2; // the last one, where an edge knows the outside of its solid
 
     void Set(const float* point, uint32_t itsRecord); // without a normal
     void SetNormal(const float* n);
+    void SetLevel(int level) { normal[3] = int16_t(-level); } // without a normal: in one plane the highest is seen
 };
 
 // What all programs know about the frame, in the layout of their uniform block (shaders/Frame.glsl). Positions and

@@ -2,8 +2,9 @@
 
 layout(location = 0) in vec3 position;
 layout(location = 1) in uint record; // of a streamed vertex; else the number of its slice
-layout(location = 2) in vec4 normal; // w 0: none; of sprites the offset in pixels (symbols: 32nds), then the place in
-                                     // the image; of dashes pixels along the line, their fraction, pattern and factor
+layout(location = 2) in vec4 normal; // w 0: none, below that the level of a flat surface; of sprites the offset in
+                                     // pixels (symbols: 32nds), then the place in the image; of dashes pixels along the
+                                     // line, their fraction, pattern and factor
 layout(location = 3) in vec2 coordinates;
 
 uniform usamplerBuffer texels, slices;
@@ -74,6 +75,12 @@ void main()
     // Three steps of the depth buffer; far away, where these are deep, less than a pixel's size. See RankFaces.
     gl_Position.z -= rank.x * min(3.0 * rounding / gl_DepthRange.diff * gl_Position.w, -0.7 * GetStep());
 #endif
+#if defined(MESH) || defined(GRADIENT)
+    // Levels are as close as rounding allows, and all within a pixel's size: the highest would shine through walls. Far
+    // away the lowest, which most drawings have, are the farthest apart.
+    float level = max(-normal.w, 0.0);
+    gl_Position.z -= level * min(4.0 * rounding / gl_DepthRange.diff * gl_Position.w, -0.6 / (2.0 + level) * GetStep());
+#endif
 #ifdef PLACES
     eyePosition = toEye;
     turnedPosition = vec3(dot(x.xyz, position), dot(y.xyz, position), dot(z.xyz, position));
@@ -90,7 +97,7 @@ void main()
     else if (normal.w == 2.0) outward = normal.xyz; // others may have vertices of its faces
 #endif
 #else
-    vec3 outward = normal.w == 0.0 || isPlanar != 0 ? vec3(0.0) : normal.xyz;
+    vec3 outward = normal.w <= 0.0 || isPlanar != 0 ? vec3(0.0) : normal.xyz;
 #endif
     // Normals take the cofactors, so a mirroring matrix turns them round as it does the surface.
     eyeNormal = vec3(dot(cross(y.xyz, z.xyz), outward), dot(cross(z.xyz, x.xyz), outward),

@@ -1,5 +1,12 @@
 // Lines and symbols that lie on parts: seen whole where nothing stands before their middle, and not at all elsewhere.
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/drawing2d/Zel2DBagRep.h"
+#include "kernel/drawing2d/Zel2DCustomRep.h"
+#include "kernel/drawing2d/Zel2DGeometricTextGP.h"
+#include "kernel/drawing2d/Zel2DQuadStripGP.h"
+#include "kernel/drawing2d/Zel2DShapeReps.h"
+#include "kernel/drawing2d/Zel2DTo3DRep.h"
+#include "kernel/fonts/ZelFont.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGP.h"
@@ -302,5 +309,77 @@ TEST_F(Lying, ShowsTheBorderOfASheetFromStraightAbove)
         EXPECT_GT(whole, 200);
         EXPECT_EQ(CountRed({new Plate({0, 0, 0}, {2, 0, 0}, {0, 1, 0}, {0, 0, 0}), makeBorder()}), whole) << type;
     }
+}
+
+// A red sign, its name, or a scale of colours, on a black ground. All have corners of their own, so that rounding
+// differs.
+TEST_F(Lying, IsSeenByPriorityInADrawing)
+{
+    m_support->DisableLighting(1);
+    const auto makeLook = [](unsigned red, ZelGeometryKind kind, unsigned priority) {
+        ZelGraphicAttributeSet look;
+        look.SetColorRGBA(red, 0, 0, 255);
+        look.SetGeometryKind(kind);
+        look.SetPriority(priority);
+        return look;
+    };
+    enum Shape { Sign, Name, Scale };
+    const auto makeSign = [](const ZelGraphicAttributeSet& look, Shape shape) {
+        const float corners[] = {-2, -1, 2, -0.7f, 1.8f, 1, -2, 0.9f}, middle[] = {0, 0};
+        const float strip[] = {-2, -1, -2, 0.9f, 2, -0.7f, 1.8f, 1}, reds[] = {1, 0, 0, 1, 0, 0, 1, 0, 0, 1, 0, 0};
+        Zel2DRep* sign = nullptr;
+        if (shape == Sign)
+            sign = new Zel2DPolygonRep(corners, 4, 1);
+        else if (shape == Name)
+            sign = new Zel2DCustomRep(new Zel2DGeometricTextGP(middle, "HxH", 2, 1, 2, 1,
+                                                               ZelFont::sGetFont("DejaVuSans.ttf", 0), 0, 0, -10000, 1,
+                                                               0, 0, 0),
+                                      look);
+        else
+            sign = new Zel2DCustomRep(new Zel2DQuadStripGP(strip, 4, reds), look);
+        sign->SetGraphicAttributes(look);
+        return sign;
+    };
+    const auto makeGround = [](const ZelGraphicAttributeSet& look) {
+        const float corners[] = {-3.1f, -1.3f, 3.3f, -1.7f, 3, 1.9f, -3.2f, 1.4f};
+        auto* const ground = new Zel2DPolygonRep(corners, 4, 1);
+        ground->SetGraphicAttributes(look);
+        return ground;
+    };
+    const auto place = [](std::initializer_list<Zel2DRep*> elements, float z) {
+        auto* const drawing = new Zel2DBagRep;
+        for (Zel2DRep* const element : elements) drawing->AddChild(*element);
+        return new Zel2DTo3DRep(drawing, {0, 0, z}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed);
+    };
+    for (const float slant : {0.3f, 1.0f, 4.0f})
+        for (const ZelProjectionType type : {ZelParallel, ZelPerspective})
+            for (const ZelGeometryKind kind : {ZelKindEdge, ZelKindSkin, ZelKindVolume})
+                for (const Shape shape : {Sign, Name, Scale}) {
+                    if (shape == Name && slant > 1) continue; // letters as low as that are lines
+                    See(type, {0.2f, slant, -1});
+                    const ZelGraphicAttributeSet look = makeLook(255, kind, shape == Name ? 5 : 6);
+                    Zel2DRep* const ground = makeGround(makeLook(0, kind, 5));
+                    const int whole = CountRed({place({makeSign(look, shape)}, 0)});
+                    EXPECT_GT(whole, 100);
+                    EXPECT_EQ(CountRed({place({ground, makeSign(look, shape)}, 0)}), whole)
+                        << slant << type << kind << shape;
+                }
+    // Nor do they tear when one looks at something ten times as near, in a scene all around.
+    See(ZelPerspective, {0.2f, 1, -1});
+    m_viewpoint->SetFocus(5);
+    m_viewpoint->SetZoom(200.0f / (Height / 2));
+    const ZelMathPointf behind = m_viewpoint->GetOrigin() - 2 * ZelMathVectorf(m_viewpoint->GetSightDirection());
+    const auto count = [&](std::initializer_list<Zel2DRep*> elements) {
+        return CountRed({place(elements, 0), new Zel3DCuboidRep(behind, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, 0)});
+    };
+    Zel2DRep* const ground = makeGround(makeLook(0, ZelKindSkin, 4));
+    const ZelGraphicAttributeSet above = makeLook(255, ZelKindSkin, 5);
+    const int whole = count({makeSign(above, Sign)});
+    EXPECT_GT(whole, 100);
+    EXPECT_EQ(count({ground, makeSign(above, Sign)}), whole);
+    // The highest one doesn't shine through a thin sheet.
+    constexpr float pixel = 0.05f;
+    See(ZelPerspective, {0, 0, -1});
+    EXPECT_EQ(CountRed({place({makeSign(makeLook(255, ZelKindSkin, 15), Sign)}, -pixel), MakePlate(pixel)}), 0);
 }
 }
