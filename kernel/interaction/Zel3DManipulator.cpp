@@ -7,6 +7,7 @@
 #include "kernel/interaction/ZelViewerEvent.h"
 #include "kernel/picking/ZelPickPath.h"
 #include "kernel/reps/Zel3DRep.h"
+#include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "platform/framework/ZelTrace.h"
@@ -60,6 +61,10 @@ void TraceMove(const ZelMathTransformation& move, const ZelMathAxis& position)
     TracePlace("Y", move * ZelMathVector(0, 1, 0));
     TracePlace("Z", move * ZelMathVector(0, 0, 1));
     TracePlace("T", move * ZelMathPoint());
+}
+bool IsTurn(Zel3DManipulator::ManipulationStyle style)
+{
+    return style == Zel3DManipulator::RotationAroundLine || style == Zel3DManipulator::RotationAroundPoint;
 }
 }
 
@@ -224,6 +229,8 @@ int Zel3DManipulator::BeginManipulate(ZelNotification* event, ZelManipulator* m)
         TracePlace("_ContactPoint", m_contactPoint);
         ChooseStyle(*ZelViewerEvent::FindMouseEvent(event));
         m_previousPosition = m_position;
+        m_pointer = ZelViewerEvent::FindMouseEvent(event)->_position;
+        m_lead = {};
     }
     return ZelManipulator::BeginManipulate(event, m);
 }
@@ -238,8 +245,24 @@ int Zel3DManipulator::Manipulate(ZelNotification* event, ZelManipulator* m)
     // While the view rests the plane stays, so that the part comes back the way it went.
     const bool hasViewMoved = HasViewMoved();
     if (hasViewMoved) ChoosePlane();
+    const ManipulationStyle before = m_currentStyle;
     if (hasViewMoved || mouse->_flags != m_lastFlags) ChooseStyle(*mouse);
+    // Turns lead the grabbed point away from the pointer: the part would jump as one begins or ends.
+    if (m_currentStyle != before && before != NoMotion && (IsTurn(before) || IsTurn(m_currentStyle)))
+        m_lead = FindLead();
+    m_pointer = mouse->_position;
     return MouseManipulate(mouse, m_currentStyle);
+}
+
+// From the pointer to where the grabbed point is seen.
+ZelMathVector2Df Zel3DManipulator::FindLead() const
+{
+    const ZelGraphicWindow* const window = GetEventViewer() ? GetEventViewer()->GetSupport() : nullptr;
+    if (!window || !m_eventViewpoint || IsBehindEye(m_contactPoint)) return {};
+    ZelMathPoint2Df seen;
+    m_eventViewpoint->ComputePixelFromModel(ZelMathPointf(m_contactPoint), seen, window->GetWidth(),
+                                            window->GetHeight(), window->GetPixelDensity(), window->GetPixelAspect());
+    return seen - m_pointer;
 }
 
 int Zel3DManipulator::EndManipulate(ZelNotification* event, ZelManipulator* m)
@@ -252,8 +275,11 @@ int Zel3DManipulator::EndManipulate(ZelNotification* event, ZelManipulator* m)
 int Zel3DManipulator::MouseManipulate(ZelDeviceEvent* event, ManipulationStyle style)
 {
     if (!event || !event->IsAKindOf(ZelMouseEvent::MetaObject()) || GetInteractiveState() != Manipulating) return 0;
+    const ZelMathPoint2Df& pointer = static_cast<ZelMouseEvent&>(*event)._position;
+    ZelMouseEvent hand;
+    hand._position = {pointer.x + m_lead.x, pointer.y + m_lead.y};
     Step step;
-    if (!ComputeStep(static_cast<ZelMouseEvent&>(*event), style, step)) return 0;
+    if (!ComputeStep(hand, style, step)) return 0;
     m_contactPoint = step.move * m_contactPoint;
     if (style == SlideAndTurnOnPlane) m_rotationPoint = step.move * m_rotationPoint;
     try {

@@ -85,6 +85,7 @@ private:
     void GrabUnderPointer(ZelViewerEvent& event);
     void ChoosePlane();
     void ChooseSide(ManipulationStyle style);
+    ZelMathVector2Df FindLead() const;
     bool HasViewMoved() const; // since the plane was chosen
     ZelVizViewer* GetEventViewer() const { return m_eventViewer ? *m_eventViewer : nullptr; }
     void ShowFeedback();
@@ -110,6 +111,8 @@ private:
     std::shared_ptr<ZelVizViewer*> m_eventViewer; // null inside once it has ended
     ZelRef<Zel3DViewpoint> m_eventViewpoint;
     ZelMathPoint m_contactPoint;     // the grabbed point; it moves with the part
+    ZelMathPoint2Df m_pointer;       // in the last step
+    ZelMathVector2Df m_lead;         // from the pointer to where the part is held, after a turn
     ZelMathDirection m_facingNormal; // of the plane that is seen best: in a drag, since the view has last moved
     ZelMathPointf m_eye;             // when that was chosen
     ZelMathDirectionf m_sight;

@@ -309,6 +309,62 @@ TEST_F(Dragging, FollowsChangesInItsMidst)
     manipulator->Destroy();
 }
 
+TEST_F(Dragging, RestsWithThePointerWhileTheSecondButtonGoesDownOrUp)
+{
+    using Manipulator = Zel3DManipulator;
+    Zel3DViewpoint& viewpoint = *m_viewer->GetMain3DViewpoint();
+    viewpoint.SetProjectionType(ZelParallel);
+    viewpoint.Set({0, 0, 100}, {0, 0, -1}, {0, 1, 0});
+    viewpoint.SetFocus(100);
+    m_path.SetViewpoint(&viewpoint);
+    m_path.SetIntersection({10, 0, 0});
+    const std::pair<Manipulator::ManipulationStyle, Manipulator::ManipulationStyle> pairs[] = {
+        {Manipulator::TranslationOnFacingPlane, Manipulator::RotationAroundPoint},
+        {Manipulator::TranslationOnLine, Manipulator::RotationAroundLine},
+        {Manipulator::RotationAroundLine, Manipulator::RotationAroundPoint}};
+    for (const auto& [style, other] : pairs) {
+        auto* const manipulator = new Manipulator(m_father.Get(), "m", nullptr, style, other);
+        manipulator->SetRotationLine(ZelMathLine(ZelMathPoint(), ZelMathDirection(0, 0.6, 0.8)));
+        m_father->point = {10, 0, 0};
+        ZelMathPointf hand(10, 0, 0);
+        Grab(*manipulator, ToPixel(viewpoint, hand));
+        for (const bool isDown : {true, false, true, false}) {
+            hand = {hand.x + 4, hand.y + 9, 0};
+            Tell(*manipulator, &ZelManipulator::Manipulate, ToPixel(viewpoint, hand));
+            const ZelMathPoint before = m_father->point;
+            m_mouse->_flags = isDown ? ZelMouseEvent::FirstChord : 0;
+            Tell(*manipulator, &ZelManipulator::Manipulate, ToPixel(viewpoint, hand));
+            EXPECT_LT((m_father->point - before).Norm(), 1e-3) << style << ' ' << other << ' ' << isDown;
+        }
+        manipulator->Destroy();
+    }
+}
+
+// As a chair that has been turned with the pointer near the horizon, where a pixel is a long way.
+TEST_F(Dragging, SlidesAsFarAsThePointerGoesAfterATurn)
+{
+    using Manipulator = Zel3DManipulator;
+    Zel3DViewpoint& viewpoint = *m_viewer->GetMain3DViewpoint();
+    viewpoint.SetProjectionType(ZelPerspective);
+    viewpoint.Set({0, 0, 1.6f}, {0, 1, -0.3f}, {0, 0, 1});
+    m_path.SetViewpoint(&viewpoint);
+    m_path.SetIntersection({0, 3.7f, 0.9f});
+    auto* const manipulator =
+        new Manipulator(m_father.Get(), "m", nullptr, Manipulator::TranslationOnPlane, Manipulator::RotationAroundLine);
+    manipulator->SetRotationLine(ZelMathLine(ZelMathPoint(0, 4, 0), ZelMathDirection(0, 0, 1)));
+    const ZelMathPoint2Df start = ToPixel(viewpoint, {0, 3.7f, 0.9f}), far = ToPixel(viewpoint, {9, 60, 0.9f});
+    Grab(*manipulator, start);
+    m_mouse->_flags = ZelMouseEvent::FirstChord;
+    Tell(*manipulator, &ZelManipulator::Manipulate, far);
+    m_mouse->_flags = 0;
+    const ZelMathPoint2Df turned = ToPixel(viewpoint, ZelMathPointf(m_father->point));
+    Tell(*manipulator, &ZelManipulator::Manipulate, start);
+    const ZelMathPoint2Df end = ToPixel(viewpoint, ZelMathPointf(m_father->point));
+    EXPECT_NEAR(end.x - turned.x, start.x - far.x, 0.1);
+    EXPECT_NEAR(end.y - turned.y, start.y - far.y, 0.1);
+    manipulator->Destroy();
+}
+
 TEST_F(Dragging, EndsWhereTheUserLetsGo)
 {
     Zel3DViewpoint& viewpoint = *m_viewer->GetMain3DViewpoint();
