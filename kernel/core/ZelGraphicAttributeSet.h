@@ -6,7 +6,8 @@
 
 // What an element stands for. Faces are lit and hide others when they are of a skin or a volume; only volumes look
 // solid where they are cut, and their faces that look away aren't drawn: open surfaces are skins. Lines are hidden as
-// edges. What has no kind, as at first, is drawn like a symbol: in its plain colour, over everything.
+// edges or skins: edges shine through glass and are never glass themselves, so lines that are the content, such as
+// routes, are skins. What has no kind, as at first, is drawn like a symbol: in its plain colour, over everything.
 enum ZelGeometryKind { ZelKindNone, ZelKindEdge, ZelKindSkin, ZelKindVolume };
 
 // Graphic attributes packed into two words, which are streamed, sorted and compared whole.

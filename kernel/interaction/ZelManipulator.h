@@ -11,7 +11,8 @@ class ZelRep;
 
 // The command that makes reps interactive: viewers tell it what the pointer does over them, and it tells its father
 // every step that fits its state. Reps are links: they tell the manipulator when they die, and it lets go of them when
-// it ends.
+// it ends. Reps without one let the pointer through to what stands behind them, seen or not: walls that never move want
+// one, too, such as on the bag of the room.
 //
 // It ends with Destroy. While a viewer is inside one of its operations, between Lock and Unlock, that waits.
 class ZelManipulator : public ZelCommand {

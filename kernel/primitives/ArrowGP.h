@@ -8,7 +8,8 @@
 
 namespace zel {
 // What all arrows have in common: a shaft along a direction, a flat head that turns to the eye, and a text beside it.
-// Nothing is drawn of an arrow that points along the line of sight.
+// Nothing is drawn of an arrow that points along the sight of the view, and nearly along it the head is seen edge-on,
+// also beside the eye in perspective: in a walk along a pipe, lines and cones tell the way that things flow.
 class ArrowGP : public ZelDynamicGP {
 public:
     void AssociateText(const char* text); // copied; null: none

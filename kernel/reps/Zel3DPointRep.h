@@ -3,7 +3,8 @@
 #include "kernel/core/ZelSymbolType.h"
 #include "kernel/reps/Zel3DPrimitiveRep.h"
 
-// A point, drawn as a marker.
+// A point, drawn as a marker. Markers that overlap on a face may show through each other in stripes. Lifted off it by
+// five pixels' size, the nearer one covers the other as a whole; seen at a low angle, it takes more.
 class Zel3DPointRep : public Zel3DPrimitiveRep {
     ZEL_CLASS(Zel3DPointRep, Zel3DRep)
     Zel3DPointRep() = default; // draws nothing
