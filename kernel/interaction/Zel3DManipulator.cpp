@@ -227,9 +227,10 @@ int Zel3DManipulator::BeginManipulate(ZelNotification* event, ZelManipulator* m)
     if (TakeEvent(event)) {
         GrabUnderPointer(static_cast<ZelViewerEvent&>(*event));
         TracePlace("_ContactPoint", m_contactPoint);
-        ChooseStyle(*ZelViewerEvent::FindMouseEvent(event));
+        const ZelMouseEvent& mouse = *ZelViewerEvent::FindMouseEvent(event);
+        ChooseStyle(mouse);
         m_previousPosition = m_position;
-        m_pointer = ZelViewerEvent::FindMouseEvent(event)->_position;
+        m_pointer = mouse._position;
         m_lead = {};
     }
     return ZelManipulator::BeginManipulate(event, m);

@@ -109,7 +109,7 @@ void ZelOpenGLDrawRender::DrawFan(const float* xy, int count)
 void ZelOpenGLDrawRender::DrawPrimitives(const float* xy, int primitives, const int* types, const int* sizes,
                                          const int* indices)
 {
-    const int level = GetLevel(m_transient);
+    const int level = GetLevel(m_transient); // letters are laid out anew for each frame
     for (int p = 0; p < primitives; indices += sizes[p++]) {
         const int size = sizes[p];
         if (size < 3) continue;
