@@ -235,6 +235,7 @@ void ZelOpenGLDrawRender::ChooseDepths(const ZelViewpoint& viewpoint)
     }
     BringForward(0);
     RankFaces(m_rank = 0);
+    m_drawing.SetHighestLevel(m_depths.highestLevel);
 }
 
 // Towards the eye, by the size of so many pixels.

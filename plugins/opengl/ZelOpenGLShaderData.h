@@ -58,7 +58,8 @@ struct OpenGLFrame {
     float shift[4];
     float rank;            // of faces in one place the highest is seen
     float symbolScale = 1; // pixels of symbols for one of the window
-    float unused[2];
+    float highestLevel;    // of flat surfaces so far: lines, symbols and images lie on it
+    float unused;
 };
 
 // How a lit surface reflects; a factor of the element's own colour, or a colour of its own.

@@ -76,11 +76,14 @@ void main()
     gl_Position.z -= rank.x * min(3.0 * rounding / gl_DepthRange.diff * gl_Position.w, -0.7 * GetStep());
 #endif
 #if defined(MESH) || defined(GRADIENT)
-    // Levels are as close as rounding allows, and all within a pixel's size: the highest would shine through walls. Far
-    // away the lowest, which most drawings have, are the farthest apart.
     float level = max(-normal.w, 0.0);
-    gl_Position.z -= level * min(4.0 * rounding / gl_DepthRange.diff * gl_Position.w, -0.6 / (2.0 + level) * GetStep());
+#else
+    float level = rank.z; // or surfaces would hide what lies on them
 #endif
+    // Levels are apart by what rounding does to depths and corners, but only by a part of a pixel's size: far away, the
+    // highest would shine through walls.
+    float apart = 2.0 * rounding / gl_DepthRange.diff * gl_Position.w - 0.02 * GetStep();
+    gl_Position.z -= level * min(apart, -0.15 * GetStep());
 #ifdef PLACES
     eyePosition = toEye;
     turnedPosition = vec3(dot(x.xyz, position), dot(y.xyz, position), dot(z.xyz, position));

@@ -20,7 +20,8 @@ layout(std140) uniform Frame {
     vec4 view;        // for cuts and lines: the lower left corner and the size in pixels
     vec4 shift;       // of this sample; symbols and images stay on their pixels; z 0: the surfaces have lines among
                       // them
-    vec4 rank;        // x: of faces in one place the highest is seen; y: pixels of symbols for one of the window
+    vec4 rank;        // x: of faces in one place the highest is seen; y: pixels of symbols for one of the window;
+                      // z: the highest level of a flat surface
 };
 const int hiddenLines = 2, hiddenOutlines = 4; // of what the frame's content may be
 const float rounding = 1.2e-7;                 // of depths

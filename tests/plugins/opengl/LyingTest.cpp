@@ -47,11 +47,11 @@ protected:
         m_viewpoint->SetFocus(50);
         m_viewpoint->SetZoom(20.0f / (Height / 2));
     }
-    static Zel3DRep* MakeMark(const Look& look, float z, unsigned red = 255)
+    static Zel3DRep* MakeMark(const Look& look, float z, unsigned red = 255, ZelGeometryKind kind = ZelKindEdge)
     {
         const float points[] = {-3, 0.02f, z, 3, 0.52f, z};
         ZelGraphicAttributeSet set;
-        set.SetGeometryKind(ZelKindEdge);
+        set.SetGeometryKind(kind);
         set.SetColorRGBA(red, 0, 0, 255);
         set.SetThickness(std::max(look.thickness, 1u));
         ZelGraphicPrimitive* const mark =
@@ -333,7 +333,7 @@ TEST_F(Lying, IsSeenByPriorityInADrawing)
         else if (shape == Name)
             sign = new Zel2DCustomRep(new Zel2DGeometricTextGP(middle, "HxH", 2, 1, 2, 1,
                                                                ZelFont::sGetFont("DejaVuSans.ttf", 0), 0, 0, -10000, 1,
-                                                               0, 0, 0),
+                                                               0, 0, ZelFont::sGetVisuFontCurrentVersion()),
                                       look);
         else
             sign = new Zel2DCustomRep(new Zel2DQuadStripGP(strip, 4, reds), look);
@@ -372,14 +372,45 @@ TEST_F(Lying, IsSeenByPriorityInADrawing)
     const auto count = [&](std::initializer_list<Zel2DRep*> elements) {
         return CountRed({place(elements, 0), new Zel3DCuboidRep(behind, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, 0)});
     };
-    Zel2DRep* const ground = makeGround(makeLook(0, ZelKindSkin, 4));
+    for (const unsigned priority : {4, 14}) {
+        Zel2DRep* const ground = makeGround(makeLook(0, ZelKindSkin, priority));
+        const ZelGraphicAttributeSet above = makeLook(255, ZelKindSkin, priority + 1);
+        const int whole = count({makeSign(above, Sign)});
+        EXPECT_GT(whole, 100);
+        EXPECT_EQ(count({ground, makeSign(above, Sign)}), whole) << priority;
+    }
+    // Nor do names show through what has a higher one.
     const ZelGraphicAttributeSet above = makeLook(255, ZelKindSkin, 5);
     const int whole = count({makeSign(above, Sign)});
-    EXPECT_GT(whole, 100);
-    EXPECT_EQ(count({ground, makeSign(above, Sign)}), whole);
+    EXPECT_EQ(count({makeSign(makeLook(0, ZelKindSkin, 4), Name), makeSign(above, Sign)}), whole);
     // The highest one doesn't shine through a thin sheet.
     constexpr float pixel = 0.05f;
     See(ZelPerspective, {0, 0, -1});
     EXPECT_EQ(CountRed({place({makeSign(makeLook(255, ZelKindSkin, 15), Sign)}, -pixel), MakePlate(pixel)}), 0);
+}
+
+// Marks on a plan, in a scene all around the eye, as a building is.
+TEST_F(Lying, IsSeenOnADrawingOfTheHighestPriority)
+{
+    See(ZelPerspective, {0, 0, -1});
+    const ZelMathPointf behind = m_viewpoint->GetOrigin() + ZelMathVectorf(0, 0, 2);
+    for (const ZelGeometryKind kind : {ZelKindEdge, ZelKindSkin})
+        for (const Look& look : looks) {
+            constexpr float corners[] = {-3.1f, -1.3f, 3.3f, -1.7f, 3, 1.9f, -3.2f, 1.4f};
+            auto* const plan = new Zel2DPolygonRep(corners, 4, 1);
+            ZelGraphicAttributeSet black;
+            black.SetColorRGBA(0, 0, 0, 255);
+            black.SetGeometryKind(ZelKindSkin);
+            black.SetPriority(15);
+            plan->SetGraphicAttributes(black);
+            auto* const drawing = new Zel2DBagRep;
+            drawing->AddChild(*plan);
+            const int whole = CountRed({MakeMark(look, 0, 255, kind)});
+            EXPECT_EQ(CountRed({MakeMark(look, 0, 255, kind),
+                                new Zel2DTo3DRep(drawing, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed),
+                                new Zel3DCuboidRep(behind, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, 0)}),
+                      whole)
+                << look.name << kind;
+        }
 }
 }
