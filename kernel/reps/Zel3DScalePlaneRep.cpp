@@ -9,6 +9,7 @@
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
+#include "platform/mathematics/ZelMathTolerance.h"
 
 #include <algorithm>
 #include <cmath>
@@ -163,11 +164,16 @@ void Zel3DScalePlaneRep::ComputeScaleInCylindric(ZelVizViewer* viewer)
 
     constexpr float least = 5e-7f, farFocus = 500; // for a scale that no focus reaches
     const float focus = m_inverseScale > least ? m_inverseScale / (std::abs(scaling) * factor * density) : farFocus;
-    if (!std::isfinite(focus)) return;
+    if (!std::isfinite(focus) || focus <= ZelGetDefaultTolerance().small) return;
     viewpoint->BeginModification();
-    const ZelMathPointf target = viewpoint->GetTarget(); // which turns go about
-    viewpoint->SetFocus(focus);
-    const bool isCutByHand = viewpoint->GetClippingMode() != 0; // at distances from the eye
-    if (!isCutByHand) viewpoint->SetOrigin(viewpoint->GetOrigin() + (target - viewpoint->GetTarget()));
+    zel::View3D view = viewpoint->GetView();
+    if (view.clippingMode == 0) { // else planes stand at distances from the eye
+        if (view.focus != view.focusOfRuler) view.focusBeforeRuler = std::max(view.focus, view.focusBeforeRuler);
+        view.focusOfRuler = focus;
+        view.eye += view.sight * (view.focus - focus); // the target stays, which turns go about
+    }
+    view.focus = focus;
+    view.Orthogonalize();
+    viewpoint->SetView(view);
     viewpoint->EndModification(0);
 }

@@ -32,6 +32,9 @@ struct View3D {
     float clippingNear = 1, clippingFar = 1000;
     int clippingMode = 0; // 0 automatic, 1 near fixed, 2 far fixed, 3 both fixed
     float rulerScale = 0; // a ruler stands where a millimetre of the screen shows so much; 0: there is none
+    // Its scale gives a parallel view a focus of its own. So near, the eye may be inside a solid: perspective returns
+    // to the longest focus before.
+    float focusOfRuler = 0, focusBeforeRuler = 0;
 
     // An oblique view: the sight stays the normal of the picture, the projection direction runs through its centre.
     bool oblique = false;

@@ -27,7 +27,10 @@ void View3D::SetType(ZelProjectionType newType)
     type = newType;
     clippingMode = 0;
     if (IsPerspective()) nearDistance = minimumNear = 1;
-    if (!oblique) return;
+    const float before = focus, rounding = 1e-3f * focusOfRuler; // of flights
+    if (IsPerspective() && std::abs(focus - focusOfRuler) < rounding) focus = focusBeforeRuler;
+    focusOfRuler = focusBeforeRuler = 0;
+    if (!oblique && focus == before) return;
     eye += middle - getMiddle();
     Orthogonalize();
 }

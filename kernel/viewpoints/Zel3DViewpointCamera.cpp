@@ -58,6 +58,7 @@ void Zel3DViewpoint::Set(const ZelMathPointf& eye, const ZelMathDirectionf& sigh
     m_view.eye = eye;
     m_view.sight = sight;
     m_view.up = up;
+    m_view.focusOfRuler = m_view.focusBeforeRuler = 0; // perspective begins here
     m_view.Orthogonalize();
     Modify();
 }

@@ -1304,6 +1304,35 @@ TEST_F(Overlays, HaveTheRulerOfAParallelViewBeforeTheScene)
     EXPECT_EQ(before, measure()) << "the block hid it";
 }
 
+// Its scale brings the eye of the parallel view so near that it may be inside a solid.
+TEST_F(Overlays, GivePerspectiveItsDistanceBackAfterARuler)
+{
+    Zel3DViewpoint& main = *viewer->GetMain3DViewpoint();
+    Zel3DCuboidRep block({0, 0, 0}, {9000, 0, 0}, {0, 9000, 0}, {0, 0, 9000}, ZelColorRed);
+    const auto showRuler = [&](float scale) { viewer->ActivateScalePlane(scale > 0, scale, 60, 40, 1, 10, 10); };
+    main.SetProjectionType(ZelParallel);
+    showRuler(1);
+    viewer->AddRep(&block); // the first one may come after it
+    viewer->Reframe();
+    main.SetProjectionType(ZelPerspective);
+    const zel::View3D whole = main.GetView();
+    EXPECT_GT(whole.focus, 9000);
+
+    main.SetProjectionType(ZelParallel);
+    showRuler(2);
+    viewer->ZoomIn();
+    showRuler(0);
+    main.SetProjectionType(ZelPerspective);
+    EXPECT_LT(main.GetOrigin().DistanceTo(whole.eye), 1e-3f * whole.focus);
+
+    main.SetProjectionType(ZelParallel);
+    showRuler(1);
+    main.Set({100, 200, 300}, {0, 1, 0}, {0, 0, 1});
+    main.SetProjectionType(ZelPerspective);
+    EXPECT_LT(main.GetOrigin().DistanceTo({100, 200, 300}), 0.1f) << "who puts the eye somewhere finds it there";
+    viewer->RemoveRep(&block);
+}
+
 TEST_F(Overlays, ShowTheCameraOfAnotherViewInTheShapeOfItsPicture)
 {
     Zel3DViewpoint& main = *viewer->GetMain3DViewpoint();
