@@ -69,16 +69,19 @@ void Ruler::AddNumbers(Zel3DCustomRep& grid) const
     }
 }
 
-// Parallel views show the plane in its scale at any depth: before the scene, which would hide it around the target.
-// What cuts the scene would take it away there.
+// Parallel views show the plane in its scale at any depth: before the scene, which would hide it around the target,
+// unless it would be cut away there.
 ZelMathPointf FindPlaceInParallel(const ZelSupport& support, Zel3DViewpoint& viewpoint)
 {
     const ZelMathPointf target = viewpoint.GetTarget();
     const Zel3DBoundingSphere scene = viewpoint.GetBoundingSphere();
-    const bool isCut = viewpoint.GetClippingMode() != 0 || support.GetClippingPlaneCount() > 0;
-    if (isCut || !scene.IsFinite()) return target;
+    if (viewpoint.GetClippingMode() != 0 || !scene.IsFinite()) return target;
     const ZelMathVectorf sight = viewpoint.GetSightDirection();
-    return target + sight * std::min((scene.center - target) * sight - scene.radius, 0.0f);
+    const ZelMathPointf before = target + sight * std::min((scene.center - target) * sight - scene.radius, 0.0f);
+    const float *p = support.GetClippingPoints(), *n = support.GetClippingNormals();
+    for (int i = 0; i < support.GetClippingPlaneCount(); ++i, p += 3, n += 3)
+        if ((before - ZelMathPointf(p[0], p[1], p[2])) * ZelMathVectorf(n[0], n[1], n[2]) < 0) return target;
+    return before;
 }
 
 // Where the middle of the plane stands.

@@ -1300,6 +1300,10 @@ TEST_F(Overlays, HaveTheRulerOfAParallelViewBeforeTheScene)
         return Compare(*with, *Grab());
     };
     const Extent before = measure();
+    constexpr float middle[] = {45, 45, 45}, up[] = {0, 0, 1};
+    viewer->AddClippingPlane(1, middle, up, 0);
+    EXPECT_EQ(before, measure()) << "what is left of the block hid it";
+    viewer->RemoveClippingPlane();
     viewer->RemoveRep(&block);
     EXPECT_EQ(before, measure()) << "the block hid it";
 }
