@@ -316,7 +316,7 @@ void main()
     else if (mapping.y == 2u)
         result = vec4(mix(result.rgb, Color(mapping.z).rgb, texel.rgb), result.a * texel.a);
     else
-        result = texel;
+        result = vec4(texel.rgb, result.a * texel.a);
 #endif
 #ifdef MIRROR
     result.rgb = texture(reflection, gl_FragCoord.xy).rgb;

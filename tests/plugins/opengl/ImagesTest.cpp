@@ -468,19 +468,20 @@ protected:
         m_support->SetGlobalAmbientLight(1, 1, 1);
     }
     ~Decals() override { Show(m_drawing.Get()); }
-    Color DrawWith(ZelTexturePixelImage* image)
+    Color DrawWith(ZelTexturePixelImage* image, ZelTextureFunction function = ZelTextureModulate, unsigned alpha = 255)
     {
         const float points[] = {-2, -2, 0, 2, -2, 0, 2, 2, 0, -2, 2, 0}, coordinates[] = {0, 0, 1, 0, 1, 1, 0, 1};
         const int triangles[] = {0, 3, 6, 0, 6, 9};
         auto* const face = new Zel3DFaceGP(points, 12, nullptr, 0, triangles, 2, nullptr, 0, nullptr, nullptr, 0,
                                            nullptr, coordinates, 2, ZelCopyVertices | ZelCopyTextures, nullptr);
         auto* const material =
-            new ZelGraphicMaterial(image, ZelTextureModulate, ZelTextureNearest, ZelTextureNearest, ZelMappingOwn,
+            new ZelGraphicMaterial(image, function, ZelTextureNearest, ZelTextureNearest, ZelMappingOwn,
                                    ZelTextureClamp, ZelTextureClamp, nullptr, nullptr);
         auto* const part = new Zel3DCustomRep;
         ZelGraphicAttributeSet look;
         look.SetGeometryKind(ZelKindVolume);
-        look.SetColorRGBA(255, 255, 255, 255);
+        look.SetColorRGBA(255, 255, 255, alpha);
+        look.SetTransparentMode(alpha < 255);
         part->AddGP(face, look);
         part->SetBoundingElement(Zel3DBoundingSphere(ZelMathPointf(0, 0, 0), 4, 0));
         part->SetGraphicMaterial(material);
@@ -506,6 +507,16 @@ TEST_F(Decals, OnlyTheTexelsSayHowTransparentTheyAre)
     const Color half = DrawWith(make(128));
     EXPECT_NEAR(half[0], 128, 3);
     EXPECT_NEAR(half[2], 127, 3);
+}
+
+TEST_F(Decals, LeaveGlassAsTransparentAsItIs)
+{
+    const unsigned char texel[] = {255, 0, 0};
+    for (const ZelTextureFunction function : {ZelTextureDecal, ZelTextureModulate, ZelTextureReplace}) {
+        const Color half = DrawWith(new ZelTexturePixelImage(1, 1, ZelPixelImageRGB, texel), function, 128);
+        EXPECT_NEAR(half[0], 128, 3) << function;
+        EXPECT_NEAR(half[2], 127, 3) << function;
+    }
 }
 
 TEST_F(Decals, WhatIsTransparentInAnIconShowsWhatLiesBehind)
