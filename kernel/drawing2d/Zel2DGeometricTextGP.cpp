@@ -78,6 +78,7 @@ Zel2DGeometricTextGP::Zel2DGeometricTextGP(const ZelUnicodeString& text, const S
 
 void Zel2DGeometricTextGP::InitWithAttributeSet(const Set set)
 {
+    m_original.reset();
     std::copy_n(set.position, 2, m_layout.box.origin); // where an empty text lies, too
     if (!m_font || GetLength() == 0) return;
     if (ZelFont* const font = m_font->GetFontForVersion(set.fontVersion)) m_font = font;
@@ -521,11 +522,19 @@ struct Reader {
 void Zel2DGeometricTextGP::Stream(ZelStreamer& streamer, int tag)
 {
     if (tag) streamer.WriteUChar(ZelTag2DGeometricText);
-    Zel2DTextGP::Stream(streamer, 0);
+    if (m_original)
+        WriteText(streamer, m_original->font.name);
+    else
+        Zel2DTextGP::Stream(streamer, 0);
     const Writer write{streamer};
-    ExchangeAttributes(m_layout.attributes, streamer.GetVersion(), write);
-    m_layout.box.box.Stream(streamer, 0);
-    ExchangeBox(m_layout.box, write);
+    Layout& layout = m_original ? m_original->layout : m_layout;
+    ExchangeAttributes(layout.attributes, streamer.GetVersion(), write);
+    layout.box.box.Stream(streamer, 0);
+    ExchangeBox(layout.box, write);
+    if (m_original) {
+        if (m_original->font.isOutline) ExchangeStroke(m_original->stroke, write);
+        return;
+    }
     if (!m_font || m_font->GetKind() == ZelStrokeKind) return;
     if (!m_stroke) MakeStrokeCopy(); // of an empty text; readers count on it
     ExchangeStroke(m_stroke->attributes, write);
@@ -540,10 +549,10 @@ void Zel2DGeometricTextGP::UnStream(ZelStreamer& streamer)
     std::copy_n(set.position, 2, m_position);
     m_layout.box.box.UnStream(streamer);
     ExchangeBox(m_layout.box, read);
-    if (stored.isOutline) { // the stroke copy, which is made anew: its spacing isn't in streams
-        Set stroke;
-        ExchangeStroke(stroke, read);
-    }
+    Set stroke; // of the copy, which is made anew: its spacing isn't in streams
+    if (stored.isOutline) ExchangeStroke(stroke, read);
+    std::unique_ptr<Original> original;
+    if (stored.isReplaced) original = std::make_unique<Original>(stored, m_layout, stroke);
     if (m_font && m_font->GetKind() == ZelTrueTypeKind) {
         // Texts without a version are older than versions; in this font, not in the default one, they were laid out.
         set.fontVersion = std::max(set.fontVersion, 1u);
@@ -558,4 +567,5 @@ void Zel2DGeometricTextGP::UnStream(ZelStreamer& streamer)
     } else if (m_font && !isStroke) {
         MakeStrokeCopy();
     }
+    m_original = std::move(original);
 }

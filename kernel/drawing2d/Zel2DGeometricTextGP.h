@@ -6,7 +6,8 @@
 #include <memory>
 
 // A text whose height is a length of the model, so that it zooms with the view. Texts in outline fonts have a copy in
-// strokes of the same length, which is drawn while they are small.
+// strokes of the same length, which is drawn while they are small. Texts of files whose font is missing show the
+// default one, and keep their own in files until they are laid out again.
 class Zel2DGeometricTextGP : public Zel2DTextGP {
     ZEL_CLASS(Zel2DGeometricTextGP, Zel2DTextGP)
     Zel2DGeometricTextGP();
@@ -62,6 +63,11 @@ private:
         std::vector<float> points;
         int rgb[3];
     };
+    struct Original {
+        StoredFont font;
+        Layout layout;
+        Zel2DGeomTextAttributeSet stroke;
+    };
     void MakeStrokeCopy();
     void DrawBackground(ZelRender& render);
     float GetMillimetersHigh(ZelRender& render, ZelViewpoint& viewpoint) const; // on the screen
@@ -71,6 +77,8 @@ private:
     Layout m_layout;
     std::unique_ptr<Layout> m_stroke;  // of outline fonts
     bool m_isLegibleInStrokes = false; // the stroke font has all characters
+    // What was read of a text whose font is missing here, and is written again for those who have it.
+    std::unique_ptr<Original> m_original;
     std::unique_ptr<PickingRectangle> m_picking;
     std::unique_ptr<Background> m_background;
 };

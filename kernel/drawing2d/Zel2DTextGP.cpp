@@ -39,11 +39,12 @@ ZelUnicodeString Zel2DTextGP::GetText() const
     return text;
 }
 
-void Zel2DTextGP::Stream(ZelStreamer& streamer, int)
+void Zel2DTextGP::Stream(ZelStreamer& streamer, int) { WriteText(streamer, m_font ? m_font->GetName() : noFont); }
+
+void Zel2DTextGP::WriteText(ZelStreamer& streamer, const std::string& font) const
 {
-    const std::string name = m_font ? m_font->GetName() : noFont;
-    streamer.WriteInt(int(name.size()), 0);
-    streamer.WriteChar(name.data(), int(name.size()));
+    streamer.WriteInt(int(font.size()), 0);
+    streamer.WriteChar(font.data(), int(font.size()));
     streamer.WriteInt(GetLength(), 0);
     streamer.WriteUShort(GetCharacters(), GetLength() + 1);
 }
@@ -57,7 +58,7 @@ Zel2DTextGP::StoredFont Zel2DTextGP::ReadText(ZelStreamer& streamer)
     std::string name(size_t(streamer.CheckCount(count, 1)), 0);
     streamer.ReadChar(name.data(), int(name.size()));
     m_font = name == noFont ? nullptr : ZelFont::sGetFont(name.c_str(), 0);
-    const StoredFont stored{m_font ? m_font->GetKind() != ZelStrokeKind : !IsStrokeFontName(name), !m_font};
+    const StoredFont stored{name, m_font ? m_font->GetKind() != ZelStrokeKind : !IsStrokeFontName(name), !m_font};
     if (!m_font) m_font = GetDefaultFont();
 
     streamer.ReadInt(count);

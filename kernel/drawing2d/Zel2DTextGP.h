@@ -2,6 +2,7 @@
 
 #include "kernel/primitives/ZelGraphicPrimitive.h"
 
+#include <string>
 #include <vector>
 
 class ZelFont;
@@ -24,10 +25,12 @@ class Zel2DTextGP : public ZelDynamicGP {
 protected:
     // How the font that the text was written with is found again.
     struct StoredFont {
+        std::string name;
         bool isOutline = false;  // more data follows then
         bool isReplaced = false; // by the default font
     };
     StoredFont ReadText(ZelStreamer& streamer);
+    void WriteText(ZelStreamer& streamer, const std::string& font) const;
     ZelUnicodeString GetText() const;
 
     float m_position[2];

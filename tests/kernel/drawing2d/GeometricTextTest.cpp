@@ -223,6 +223,14 @@ TEST_F(GeometricText, StreamsGiveTheSameTextWhateverFontsTheReaderHas)
                 EXPECT_EQ(Draw(*text, 100), hasFont && font[0] == 'B' ? "filled " : ".");
                 EXPECT_NEAR(sizes[1][5] - sizes[1][1], sizes[0][5] - sizes[0][1], hasFont ? 1e-4 : 2);
                 testing::internal::GetCapturedStderr();
+
+                ZelStreamer again;
+                again.SetVersion(version);
+                text->Stream(again, 1);
+                again.WriteInt(end, 0);
+                EXPECT_EQ(std::string(again.GetBuffer(), size_t(again.GetSize())),
+                          std::string(writer.GetBuffer(), size_t(writer.GetSize())))
+                    << "who has the font gets it back";
             }
             ZelFont::sResetEnvironment();
         }
