@@ -365,10 +365,11 @@ float GetWidening(unsigned short code, float high)
 {
     const auto fillPixel = [=](float wholeFrom) { return std::max(1 - high / wholeFrom, 0.f); };
     const bool isRaised = code == 0xB2 || code == 0xB3 || code == 0xB9 || (code >= 0x2070 && code < 0x20A0);
-    if (code == '-' || code == 0x2212) return fillPixel(11);
+    const float usual = high < small ? 1 / 3.f : 0;
+    if (code == '-' || code == 0x2212) return std::max(fillPixel(11), usual);
     if (code == 0x207B || code == 0x208B) return fillPixel(large);
     if (isRaised) return std::min(fillPixel(14), 1 / 3.f); // more would close them
-    return high < small ? 1 / 3.f : 0;
+    return usual;
 }
 
 void DrawWider(ZelRender& render, const Zel2DGeomTextTriPrimitiveList& letters, float widening, float pixel)

@@ -118,24 +118,29 @@ TEST(Texts, KeepTheSignsOfNumbersAndExponents)
     const EnvironmentVariable path("ZelFontPath", nullptr), user("ZelUserSettingPath", nullptr);
     ZelFont::sResetEnvironment();
     const auto support = CreatePictureSupport(Width, Height);
-    testing::internal::CaptureStderr();
-    ZelFont* const font = ZelFont::sGetFont("DejaVuSans.ttf", 0);
-    testing::internal::GetCapturedStderr();
-    if (!font) GTEST_SKIP() << "not on this machine";
+    const char *const usual = "DejaVuSans.ttf", *const thin = "P052-Italic.otf";
     const struct {
-        const char* character;
+        const char *name, *character;
+        float height;
         int least, most; // pixels
-    } cases[] = {
-        {"-", 3, 8}, {"\u207B", 3, 10}, {"\u00B3", 11, 15}}; // with less it reads as another, with more as an 8
-    for (const auto& [character, least, most] : cases)
+    } cases[] = {{usual, "-", 9, 3, 8},
+                 {usual, "\u207B", 9, 3, 10},
+                 {usual, "\u00B3", 9, 11, 15}, // with less it reads as another, with more as an 8
+                 {thin, "-", 8.5f, 2, 8}};
+    for (const auto& [name, character, height, least, most] : cases) {
+        testing::internal::CaptureStderr();
+        ZelFont* const font = ZelFont::sGetFont(name, 0);
+        testing::internal::GetCapturedStderr();
+        if (!font) GTEST_SKIP() << name << " is not on this machine";
         for (int i = 0; i < 50; ++i) { // between the middles of pixels
             const float position[] = {0, 0.02f * float(i)};
             const int ink =
-                CountInk(*support, new Zel2DGeometricTextGP(position, character, 9, 0, 3, 1, font, 0, 0, -10000, 1, 0,
-                                                            0, ZelFont::sGetVisuFontCurrentVersion()));
-            EXPECT_GE(ink, least) << character << " from " << position[1];
-            EXPECT_LE(ink, most) << character << " from " << position[1];
+                CountInk(*support, new Zel2DGeometricTextGP(position, character, height, 0, 3, 1, font, 0, 0, -10000, 1,
+                                                            0, 0, ZelFont::sGetVisuFontCurrentVersion()));
+            EXPECT_GE(ink, least) << character << " in " << name << " from " << position[1];
+            EXPECT_LE(ink, most) << character << " in " << name << " from " << position[1];
         }
+    }
 }
 
 TEST(Texts, OfASizeInPixelsNeedNoWindow)
