@@ -443,7 +443,9 @@ void Zel2DGeometricTextGP::ImmediateDraw(ZelRender& render, const ZelViewpoint* 
     if (!isFilled) return DrawStrokes(render, *reinterpret_cast<const Zel2DGeomTextPolylineList*>(drawing), pixel);
     const auto& letters = *reinterpret_cast<const Zel2DGeomTextTriPrimitiveList*>(drawing);
     // Where glass lies over glass it is darker: so only small texts of it are wider.
-    const float wholeFrom = render.GetCurrentAttribute().GetAlpha() < 255 ? small : large;
+    const ZelGraphicAttributeSet* const fading = render.GetForcedAttributes().Find(ZelInheritTransparency);
+    const bool isGlass = (fading ? *fading : render.GetCurrentAttribute()).GetAlpha() < 255;
+    const float wholeFrom = isGlass ? small : large;
     if (high < legible || high >= wholeFrom) return DrawFilled(render, letters);
     DrawLegibly(render, letters, GetCharacters(), high, pixel);
 }

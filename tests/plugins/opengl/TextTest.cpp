@@ -1,4 +1,5 @@
 // Texts of drawings on a picture.
+#include "kernel/core/ZelInheritance.h"
 #include "kernel/drawing2d/Zel2DAnnotationTextGP.h"
 #include "kernel/drawing2d/Zel2DCustomRep.h"
 #include "kernel/drawing2d/Zel2DGeometricTextGP.h"
@@ -71,14 +72,16 @@ TEST(Texts, FillTheirBoxInStrokesAndInOutlines)
 }
 
 // White text on black, a unit a pixel, the origin in the middle.
-int CountInk(ZelSupport& support, ZelGraphicPrimitive* text)
+int CountInk(ZelSupport& support, ZelGraphicPrimitive* text, unsigned int alpha = 255)
 {
     support.SetBackgroundColor(0, 0, 0);
     const auto viewpoint = ZelRef<Zel2DViewpoint>::Take(new Zel2DViewpoint(ZelMathPoint2Df(0, 0), 2.f / Height));
     viewpoint->SetZoomType(ZelZoomHalfHeight);
     support.AddViewpoint(viewpoint.Get(), 1);
     auto* const rep = new Zel2DCustomRep(text, {});
-    rep->SetColorRGBA(255, 255, 255, 255);
+    rep->SetColorRGBA(255, 255, 255, alpha);
+    rep->SetTransparentMode(alpha < 255);
+    rep->SetInheritanceMode(ZelInheritTransparency);
     viewpoint->AddRep(rep);
     const auto picture = DrawPicture(support);
     viewpoint->ResetFilledDisplayLists();
@@ -141,6 +144,24 @@ TEST(Texts, KeepTheSignsOfNumbersAndExponents)
             EXPECT_LE(ink, most) << character << " in " << name << " from " << position[1];
         }
     }
+}
+
+TEST(Texts, FadeWithTheirSignsAndExponents)
+{
+    const EnvironmentVariable path("ZelFontPath", nullptr), user("ZelUserSettingPath", nullptr);
+    ZelFont::sResetEnvironment();
+    const auto support = CreatePictureSupport(Width, Height);
+    testing::internal::CaptureStderr();
+    ZelFont* const font = ZelFont::sGetFont("DejaVuSans.ttf", 0);
+    testing::internal::GetCapturedStderr();
+    if (!font) GTEST_SKIP() << "not on this machine";
+    const float position[] = {0, 0};
+    const auto make = [&] {
+        return new Zel2DGeometricTextGP(position, "-10\u207B\u00B2", 10, 0, 3, 1, font, 0, 0, -10000, 1, 0, 0,
+                                        ZelFont::sGetVisuFontCurrentVersion());
+    };
+    EXPECT_GT(CountInk(*support, make()), 0);
+    EXPECT_EQ(CountInk(*support, make(), 100), 0);
 }
 
 TEST(Texts, OfASizeInPixelsNeedNoWindow)
