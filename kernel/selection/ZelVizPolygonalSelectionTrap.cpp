@@ -211,6 +211,7 @@ void ZelVizPolygonalSelectionTrap::ViewpointModifiedCB(const char*, void*, ZelNo
     for (size_t i = 0; window && i < m_points.size(); ++i)
         m_viewpoint->ComputePixelFromModel(m_places[i], m_points[i], window->GetWidth(), window->GetHeight(),
                                            window->GetPixelDensity(), window->GetPixelAspect());
+    RefreshSelectionTrap();
 }
 
 void ZelVizPolygonalSelectionTrap::ViewpointDestroyCB(const char*, void*, ZelNotification*, void*, ZelCallback)

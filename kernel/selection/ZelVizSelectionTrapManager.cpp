@@ -89,9 +89,14 @@ void ZelVizSelectionTrapManager::ViewerDestroyedCB(const char*, void*, ZelNotifi
     Reset(); // the feedback goes with its window
 }
 
-// --- Feedback: between the frames, so each frame wipes it away ---
+// --- Feedback: in each frame, and anew after it, since the pointer may have moved meanwhile ---
 
 void ZelVizSelectionTrapManager::SwapCB(const char*, void*, ZelNotification*, void*, ZelCallback)
+{
+    RefreshSelectionTrap();
+}
+
+void ZelVizSelectionTrapManager::RefreshSelectionTrap()
 {
     if (m_feedback) DrawSelectionTrap();
 }
@@ -102,6 +107,8 @@ void ZelVizSelectionTrapManager::DrawSelectionTrap()
     if (!m_viewer || m_points.empty()) return;
     m_feedback = MakeFeedback();
     m_feedback->SetHighlightMode(1, 0);
+    m_feedback->SetPickMode(1);
+    m_viewer->AddRepFurtiveOverlay(m_feedback);
     Show(true);
 }
 

@@ -65,6 +65,7 @@ protected:
 
     virtual Zel2DCustomRep* MakeFeedback() const = 0; // what shows the points
     void DrawSelectionTrap();                         // in place of what was there
+    void RefreshSelectionTrap();                      // the same, unless it was erased
     static void AddLine(Zel2DCustomRep& rep, const Points& points, const ZelGraphicAttributeSet& look);
     static ZelGraphicAttributeSet GetLook();
 

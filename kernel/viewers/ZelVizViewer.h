@@ -230,8 +230,8 @@ class ZelVizViewer : public ZelCommand {
     virtual void SetPreselectModeOn() {}
 
     // Pictures of the window, drawn before they are taken; y runs upwards. The memory is the caller's.
-    // Both draw a frame into the window, which wipes away a selection that is being drawn. createSupport makes pictures
-    // that leave the window alone.
+    // Both draw a frame into the window, which wipes away what DrawElement has drawn there. createSupport makes
+    // pictures that leave the window alone. Either shows a selection that the user is drawing.
     ZelPixelImage* GrabPixelImage(); // without the two lowest rows
     ZelPixelImage* GrabPixelImage(int x, int y, int width, int height, ZelPixelImage* image); // null: a new one
     void* ReadZBuffer(int code);

@@ -1,4 +1,5 @@
 // Traps drawn with a pointer that the test moves, alone and through the indicator of a viewer.
+#include "kernel/images/ZelPixelImage.h"
 #include "kernel/interaction/Zel3DIndicator.h"
 #include "kernel/interaction/ZelInputEvents.h"
 #include "kernel/interaction/ZelViewerEvent.h"
@@ -15,6 +16,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <string>
 
 #include "tests/support/User.h" // X after the others: it defines common words
@@ -111,6 +113,50 @@ TEST_F(SelectionTraps, ARectangleStaysInTheViewpointWhereItBegan)
     trap->EndManipulate(pointer.At(12, 12));
     EXPECT_EQ(TakePoints(), "|50,50 40,30 ");
     viewer->SetViewpointEditor(nullptr);
+}
+
+// Drawn only after each frame, they would flicker over a scene that moves.
+TEST_F(SelectionTraps, ShowInEachFrameUntilTheyEnd)
+{
+    constexpr unsigned none = 150;
+    const auto findLine = [](ZelPixelImage* picture) { // in the middle row, from the left
+        const auto owner = ZelRef<ZelPixelImage>::Take(picture);
+        const auto getColor = [&](unsigned x) {
+            std::array<unsigned, 4> color{};
+            picture->GetColorAtPixel(x, 50, &color[0], &color[1], &color[2], &color[3]);
+            return color;
+        };
+        unsigned x = 1;
+        while (x < none && getColor(x) == getColor(0)) ++x;
+        return x;
+    };
+    const auto drawFrame = [&] { return viewer->GrabPixelImage(0, 0, 200, 100, nullptr); };
+
+    auto trap = ZelRef<Trap>::Take(Make(Trap::Rectangular));
+    for (int turns = 0; turns < 4; ++turns) { // the button goes up before, while and after a frame is made
+        Press(*trap, 20, 30);
+        trap->Manipulate(pointer.At(140, 80));
+        EXPECT_NEAR(findLine(drawFrame()), 20, 1);
+        viewer->Draw();
+        for (int i = 0; i < turns; ++i) {
+            XSync(desktop.display, False);
+            if (XtAppPending(desktop.app)) XtAppProcessEvent(desktop.app, XtIMAll);
+        }
+        trap->EndManipulate(pointer.At(140, 80));
+        desktop.Settle();
+        EXPECT_EQ(findLine(viewer->GetSupport()->GrabPixelImage(0, 0, 200, 100, nullptr, 0)), none) << turns;
+    }
+
+    Zel3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    view.SetProjectionType(ZelParallel);
+    trap = ZelRef<Trap>::Take(Make(Trap::Polygonal));
+    Press(*trap, 20, 20);
+    Press(*trap, 20, 80);
+    ZelMathPointf from, to, behind;
+    viewer->GetViewpointCoordinatesFromPixel(from, behind, view, 20, 50);
+    viewer->GetViewpointCoordinatesFromPixel(to, behind, view, 60, 50);
+    view.SetOrigin(view.GetOrigin() + (from - to));
+    EXPECT_NEAR(findLine(drawFrame()), 60, 1);
 }
 
 // The user gives one polygon up for another, while the application changes editors.
