@@ -339,7 +339,7 @@ void ZelPickingRender::ImmediateDraw3DMarker(const float* xyz, int count, ZelSym
 void ZelPickingRender::Draw3DLine(Zel3DLineGP& line)
 {
     m_edgeOutwards = line.GetOutwards();
-    m_isEdge = m_edgeOutwards || line.GetOutward() != Outward();
+    m_isEdge = line.IsEdge();
     m_edgeOutward = ToVector(line.GetOutward());
     ZelRepRender::Draw3DLine(line);
     m_isEdge = false;
@@ -350,8 +350,8 @@ void ZelPickingRender::Draw3DLine(Zel3DLineGP& line)
 void ZelPickingRender::ImmediateDraw3DLine(const float* xyz, int count, int type, TessFlag)
 {
     if (!xyz) return;
-    PickLines(ofLine, count, type, type == ZelLineSegments && m_subSubElements & ZelPickEverySegment,
-              [&](int a, int b, int id) {
+    PickLines(m_isEdge ? ofEdge : ofLine, count, type,
+              type == ZelLineSegments && m_subSubElements & ZelPickEverySegment, [&](int a, int b, int id) {
                   if (m_edgeOutwards) m_edgeOutward = ToVector((*m_edgeOutwards)[size_t(a / 2)]);
                   return PickLine3D(xyz + 3 * a, xyz + 3 * b, edgeDimension, nullptr, id);
               });

@@ -108,6 +108,7 @@ void Zel3DCuboidRep::AddEdges(int along, int aside, int beside)
             const ZelMathPointf from = m_corner + m_vectors[aside] * i + m_vectors[beside] * j,
                                 ends[] = {from, from + m_vectors[along]};
             m_edges.emplace_back(new Zel3DLineGP(ends[0].Data(), 2, 1, ZelLineSegments));
+            if (!m_faces.empty()) m_edges.back()->SetEdge(); // else a frame, perhaps around another part
             if (IsSolid())
                 m_edges.back()->SetOutward(
                     MakeOutward((2 * i - 1) * normals[size_t(aside)] + (2 * j - 1) * normals[size_t(beside)]));
@@ -137,6 +138,7 @@ void Zel3DCuboidRep::BuildWires()
     }
     constexpr int copied = 1;
     m_wires.reset(ends.empty() ? nullptr : new Zel3DLineGP(ends[0].Data(), int(ends.size()), copied, ZelLineSegments));
+    if (m_wires) m_wires->SetEdge();
     if (m_wires && IsSolid()) m_wires->SetOutwards(std::move(outwards));
 }
 

@@ -193,10 +193,11 @@ void OpenGLDrawing::BeginLines(bool areAbove)
     m_record = None;
 }
 
-void OpenGLDrawing::SetEdges(bool on)
+void OpenGLDrawing::SetEdges(bool on, bool areOutlines)
 {
-    if (on != m_areEdges) m_record = None;
+    if (on != m_areEdges || areOutlines != m_areOutlines) m_record = None;
     m_areEdges = on;
+    m_areOutlines = areOutlines;
 }
 
 void OpenGLDrawing::SetOutward(const Outward& outward)
@@ -239,7 +240,8 @@ float OpenGLDrawing::RaiseLine()
     const float width = m_lineWidth > 1 && !GetFrame().ComparesLines() ? 0.5f * float(m_lineWidth) : 0;
     if (m_linesAreAbove) return width + ofLines + room;
     const auto count = float(m_lineCount++);
-    return width + (m_areEdges ? 0 : ofLines) + room * count / (count + many);
+    const float ofAll = m_areOutlines ? 0 : m_areEdges ? room : ofLines;
+    return width + ofAll + room * count / (count + many);
 }
 
 uint32_t OpenGLDrawing::GetRecord(OpenGLShape shape)

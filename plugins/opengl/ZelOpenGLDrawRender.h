@@ -265,7 +265,7 @@ private:
     void DrawPrimitives(const float* xy, int primitives, const int* types, const int* sizes, const int* indices);
     void DrawText(const float* point, const ZelUnicodeString& text, const zel::TextOnScreen& placed);
     void DrawImage(const float* point, const ZelPixelImage& image, const zel::ScreenBox& box, int alphaMode);
-    void DrawLine(const float* xyz, int count, int type, TessFlag flag, bool isEdge);
+    void DrawLine(const float* xyz, int count, int type, TessFlag flag);
     const float* WithDepth(const float* xy, int count); // three floats a point, valid until the next call
 
     ZelOpenGLContext& m_context;

@@ -181,31 +181,31 @@ void ZelOpenGLDrawRender::Draw3DLine(Zel3DLineGP& line)
 {
     const TessFlag status = line.GetTessStatus(m_toleranceScale);
     const std::vector<Outward>* const outwards = line.GetOutwards();
+    m_drawing.SetEdges(line.IsEdge(), line.IsOutline());
     m_drawing.SetOutward(outwards ? outwards->front() : line.GetOutward());
     const bool isCut = outwards && m_drawing.KnowsOutward();
     if (isCut && m_drawing.IsDashed()) { // the pattern goes on from one segment to the next
-        m_drawing.SetEdges(line.IsOutline());
         m_drawing.AddSegments(line.GetPoints(), unsigned(line.GetNumberOfPoints()), outwards->data());
     } else if (isCut) {
         for (size_t i = 0; i < outwards->size(); ++i) {
             m_drawing.SetOutward((*outwards)[i]);
-            DrawLine(line.GetPoints() + 6 * i, 2, ZelLineSegments, status, line.IsOutline());
+            DrawLine(line.GetPoints() + 6 * i, 2, ZelLineSegments, status);
         }
     } else {
-        DrawLine(line.GetPoints(), line.GetNumberOfPoints(), line.GetLineType(), status, line.IsOutline());
+        DrawLine(line.GetPoints(), line.GetNumberOfPoints(), line.GetLineType(), status);
     }
     m_drawing.SetOutward({});
 }
 
 void ZelOpenGLDrawRender::ImmediateDraw3DLine(const float* xyz, int count, int type, TessFlag flag)
 {
-    DrawLine(xyz, count, type, flag, false);
+    m_drawing.SetEdges(false);
+    DrawLine(xyz, count, type, flag);
 }
 
-void ZelOpenGLDrawRender::DrawLine(const float* xyz, int count, int type, TessFlag flag, bool isEdge)
+void ZelOpenGLDrawRender::DrawLine(const float* xyz, int count, int type, TessFlag flag)
 {
     if (!xyz || count < 2) return;
-    m_drawing.SetEdges(isEdge);
     if (flag & ZelTessEndless) {
         const int step = type == ZelLineSegments ? 2 : 1;
         for (int i = 1; i < count; i += step) m_drawing.AddEndless(xyz + 3 * (i - 1), xyz + 3 * i);

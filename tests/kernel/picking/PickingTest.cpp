@@ -410,6 +410,23 @@ TEST_F(PicksInSpace, PutPointsBeforeLinesBeforeFaces)
     square->Destroy();
 }
 
+// Whichever is drawn first
+TEST_F(PicksInSpace, PutLinesBeforeTheEdgesOfABlock)
+{
+    Zel3DLineRep line({-10, 0, 0}, {10, 0, 0});
+    line.SetGraphicAttributes(Kind(ZelKindEdge));
+    Zel3DCuboidRep block(0x1FF);
+    block.Modify({-10, 0, 0}, {20, 0, 0}, {0, 20, 0}, {0, 0, -20});
+    for (Zel3DRep* const first : std::initializer_list<Zel3DRep*>{&line, &block}) {
+        viewpoint->AddRep(first);
+        viewpoint->AddRep(first == &line ? static_cast<Zel3DRep*>(&block) : &line);
+        Pick(100, 50, 2);
+        EXPECT_EQ(Path(0).GetTopRep(), &line) << first->IsA();
+        viewpoint->RemoveRep(&line);
+        viewpoint->RemoveRep(&block);
+    }
+}
+
 // As the contour around a part has them, and the points of a scan.
 TEST_F(PicksInSpace, TakeTheNearestOfALineAndOfPoints)
 {

@@ -14,6 +14,7 @@
 #include "kernel/primitives/Zel3DMarkerGP.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DCustomRep.h"
+#include "kernel/reps/Zel3DCylinderRep.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/reps/ZelVizMonoWireRep.h"
 #include "kernel/reps/ZelVizUV3DRep.h"
@@ -224,6 +225,47 @@ TEST_F(Lying, LeavesOutEdgesRightBehindAThinSheet)
                 EXPECT_NEAR(CountRed({MakePlate(0.5f * pixel), MakeSquares(0, thickness)}), whole, 0.01 * whole)
                     << type << slant << ' ' << thickness;
             }
+}
+
+// A red rib below a black plate, and a stud with black rims below a red one
+TEST_F(Lying, LeavesOutEdgesOfCuboidsAndCylindersThere)
+{
+    constexpr float behind = -0.025f; // half a pixel
+    m_support->DisableLighting(1);
+    for (const float slant : {0.5f, 1.0f, 2.0f})
+        for (const ZelProjectionType type : {ZelParallel, ZelPerspective}) {
+            See(type, {0.3f * slant, slant, -1});
+            auto* const rib = new Zel3DCuboidRep(0x1FF);
+            rib->Modify({-2, 0, behind}, {4, 0, 0}, {0, 0.5f, 0}, {0, 0, -0.5f});
+            rib->SetColorRGBA(255, 0, 0, 255);
+            EXPECT_LT(CountRed({MakePlate(-behind), rib}), 10) << type << slant;
+            const auto makeRed = [] { return new Plate({0, 0, 0}, {3, 0, 0}, {0, 2, 0}, {255, 0, 0}); };
+            auto* const stud = new Zel3DCylinderRep({0, 0, -0.2f}, {0, 0, behind}, 1, nullptr);
+            EXPECT_NEAR(CountRed({makeRed(), stud}), CountRed({makeRed()}), 10) << type << slant;
+        }
+}
+
+// A red frame around a black block, whichever is drawn first. The outline, which is black, hides no edges either.
+TEST_F(Lying, IsSeenBeforeTheEdgesAndTheOutlineOfABlock)
+{
+    m_support->DisableLighting(1);
+    See(ZelPerspective, {0.3f, 1, -1});
+    const auto makeBlock = [](int mask, unsigned red, unsigned thickness) {
+        auto* const block = new Zel3DCuboidRep(mask);
+        block->Modify({-2, -1, -1}, {4, 0, 0}, {0, 2, 0}, {0, 0, 1});
+        block->SetColorRGBA(red, 0, 0, 255);
+        block->SetThickness(thickness);
+        return block;
+    };
+    constexpr int frame = 0x1C0, all = 0x1FF;
+    const int alone = CountRed({makeBlock(all, 255, 8)});
+    for (const unsigned mode : {unsigned(ZelViewDefault), ZelViewDefault | ZelViewOutlines}) {
+        m_support->SetViewMode(mode, 1);
+        const int whole = CountRed({makeBlock(all, 0, 1), makeBlock(frame, 255, 1)});
+        EXPECT_GT(whole, 200);
+        EXPECT_EQ(CountRed({makeBlock(frame, 255, 1), makeBlock(all, 0, 1)}), whole) << mode;
+        EXPECT_EQ(CountRed({makeBlock(all, 255, 8)}), alone) << mode;
+    }
 }
 
 // Fins of a cooler, steps, gratings: they look like a slanting face, which hides what lies right behind it. But for a
