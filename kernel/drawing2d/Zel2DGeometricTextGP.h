@@ -22,7 +22,8 @@ class Zel2DGeometricTextGP : public Zel2DTextGP {
 
     // The characters are UTF-16, the text's own. Nothing is answered when a pointer is null, or without a stroke copy.
     // The attributes are those of the layout: outlines of italic fonts lean by themselves, so their slant is 0 whatever
-    // was asked for, and FontSpacing has become that of the font.
+    // was asked for, and FontSpacing has become that of the font. Those of an empty text are the defaults, also in
+    // files: where users go on typing, a blank keeps its place and size.
     virtual void Get(int* length, char** characters, ZelFont** font, Zel2DGeomTextAttributeSet* attributes,
                      Zel2DGeomTextBoundingBox* box);
     virtual void GetStroke(int* length, char** characters, ZelFont** font, Zel2DGeomTextAttributeSet* attributes,

@@ -54,7 +54,7 @@ class ZelFont {
                                                 ZelString& weight, ZelString& fullName, ZelString& fontName);
     static void sGetFontStyle(int index, int& bold, int& italic);
     static unsigned int sGetVisuFontCurrentVersion() { return 21000; } // of the text rules, for new texts
-    static void sResetEnvironment(); // all fonts end; the next request looks for the files again
+    static void sResetEnvironment(); // sUnloadFont for all; the next request looks for the files again
     static int IsTextFilled();       // else outlined
     static void sSendErrorMessage(const char* className, const ZelError* error);
     static std::unique_lock<std::recursive_mutex> Lock();
@@ -66,10 +66,10 @@ class ZelFont {
                                          float widthRatio, float slant, int kerning, unsigned int fontVersion);
     static void sComputeTextGlobalMetrics(Zel2DGeomTextBoundingBox& box, const ZelUnicodeString& text,
                                           Zel2DGeomTextAttributeSet& set, const ZelFont* font); // null: the default one
-    // The lines run through the middles of the gaps between the characters: below, in the middle, on top. They have
-    // one point more than the text has characters.
+    // The lines, for cursors, are an array of three vectors, or null: below, in the middle and on top of the text. Each
+    // gets x and y of its start, of the middle of each gap between characters, and of its end. An empty text has none.
     void Compute2DGeomTextBoundingBox(int count, const unsigned short* codes, const Zel2DGeomTextAttributeSet& set,
-                                      Zel2DGeomTextBoundingBox& box, std::vector<float>* lines); // three, or null
+                                      Zel2DGeomTextBoundingBox& box, std::vector<float>* lines);
     void Compute2DGeomTextBoundingBox(const ZelUnicodeString& text, const Zel2DGeomTextAttributeSet& set,
                                       Zel2DGeomTextBoundingBox& box);
     // The characters under a rectangle along the text (start, end, two distances to the side), and lines along them.

@@ -12,13 +12,16 @@ public:
     enum HorizontalAnchor : short { Left, Centre, Right };
     enum VerticalAnchor : short { Top, CapLine, Middle, BaseLine, Bottom };
     enum Path : short { LeftToRight, TopToBottom, RightToLeft, BottomToTop };
-    static constexpr float FontSpacing = -10000; // the font's own
+    // The font's own: 0 in outline fonts, whose letters touch in vertical texts unless about 0.25 sets them apart.
+    static constexpr float FontSpacing = -10000;
 
     float position[2] = {0, 0};
     float height = 10; // of capitals
     short horizontalAnchor = Centre;
     short verticalAnchor = BaseLine;
-    short pitchMode = 0; // 1 proportional, else fixed; fonts with a pitch of their own don't ask
+    // 1 proportional, else fixed; fonts with a pitch of their own don't ask. Small numbers in the standard font want it
+    // fixed: below 15 pixels their points touch the digits, and 1.5 reads as 15.
+    short pitchMode = 0;
     short path = LeftToRight;
     float orientation = 0;                // of the base line, in degrees
     float characterSpacing = FontSpacing; // part of the cap height

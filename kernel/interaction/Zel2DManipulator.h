@@ -20,7 +20,7 @@ class Zel2DManipulator : public ZelManipulator {
         TranslationOnPlane = 2,
         RotationAroundPoint = 3
     };
-    // The second style serves while a second button is held.
+    // The second style serves while the middle button is held, too.
     Zel2DManipulator(ZelCommand* father, const ZelString& name, Zel2DRep* rep, const ManipulationStyle style,
                      const ManipulationStyle alternateStyle);
     ~Zel2DManipulator() override;

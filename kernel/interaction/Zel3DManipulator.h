@@ -31,7 +31,7 @@ class Zel3DManipulator : public ZelManipulator {
         RotationAroundPoint = 5,
         TranslationOnFacingPlane = 6 // of the three planes of the frame the one that the viewer sees best
     };
-    // The second style serves while a second button is held.
+    // The second style serves while the middle button is held, too.
     Zel3DManipulator(ZelCommand* father, const ZelString& name, Zel3DRep* rep, const ManipulationStyle style,
                      const ManipulationStyle alternateStyle);
     ~Zel3DManipulator() override;

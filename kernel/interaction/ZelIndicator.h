@@ -10,7 +10,8 @@
 // scene that is. Each step carries the same ZelIndicateEvent, filled anew. Viewers use it after
 // SetBackgroundIndicator if it is a Zel2DIndicator or Zel3DIndicator.
 //
-// With multi-selection the user draws a trap, and the father gets a ZelMultiSel with what lies in it.
+// With multi-selection the user draws a trap, and the father gets a ZelMultiSel with what lies in it, or under a
+// free-hand line. A lasso takes a ZelVizSelectionTrapManager of one's own, and a pick with ZelPickInsidePolygon.
 class ZelIndicator : public ZelManipulator {
     ZEL_CLASS(ZelIndicator, ZelManipulator)
     ZelIndicator(ZelCommand* father, const ZelString& name, ZelViewpoint& viewpoint,

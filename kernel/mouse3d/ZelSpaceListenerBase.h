@@ -29,7 +29,9 @@ class ZelSpaceListenerBase : public ZelEventSubscriber {
     int RegisterWindow(ZelGraphicWindow* window);
     int UnregisterWindow(ZelGraphicWindow*) { return 0; } // its shell may show others
     int ForceActiveWindow(int announce); // the daemon shall send to that shell; 0: to nobody. Below 0: it can't
-    int OnEvent(const ZelTypeSpaceEvent_s* event); // from other sources, ready for use; -1: null
+    // From other sources, ready for use; -1: null. Windows that opened without the daemon don't hear of it: for them
+    // there is HandleSpaceEvent of ZelGraphicWindow.
+    int OnEvent(const ZelTypeSpaceEvent_s* event);
     int InitBase() { return m_calibration->InitBase(); }
     ZelSpaceCalibration& GetCalibration() const { return *m_calibration; }
 

@@ -18,7 +18,8 @@ public:
     void Load(const int subElement); // -1: none
     void Load(const list<int>& subElements);
 
-    // --- The hit ---
+    // --- The hit. On a face it snaps to corners and sides of triangles near the pointer: to measure, pick again with
+    //     ZelPickSimpleWithNormal and dx and dy 0 ---
     int GetCurrentSubElement() const { return m_subElements.Count() ? *m_subElements[0] : -1; }
     int HasSubElement() const { return GetCurrentSubElement() != -1; }
     bool HitsSameElement(const ZelPickPath& other) const

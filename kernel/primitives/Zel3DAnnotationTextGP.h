@@ -5,7 +5,8 @@
 #include "platform/framework/ZelUnicodeString.h"
 #include "platform/mathematics/ZelMathVector.h"
 
-// A short text at a point of the model; the render lays it out.
+// A short text at a point of the model; the render lays it out, upright on the screen. With a geometry kind, a slanting
+// face there hides letters: a Zel2DGeometricTextGP in a Zel2DTo3DRep can lie on it.
 class Zel3DAnnotationTextGP : public ZelDynamicGP {
     ZEL_CLASS(Zel3DAnnotationTextGP, ZelDynamicGP)
     Zel3DAnnotationTextGP() = default;

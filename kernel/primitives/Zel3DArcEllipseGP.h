@@ -7,8 +7,9 @@
 #include <vector>
 
 // An arc of an ellipse in a plane of the model. It keeps the exact curve and makes as many points as the accuracy
-// settings ask for whenever it is drawn. Angles are in radians, from the first axis towards normal x first axis; both
-// are used as they are given.
+// settings ask for whenever it is drawn. At first they allow errors of 0.2 units, as is right for millimetres: a circle
+// of radius 1 has 6 corners, one of 0.03 isn't drawn. Scenes in other units want ZelSet3DAccuracyMode(0). Angles are in
+// radians, from the first axis towards normal x first axis; both are used as they are given.
 class Zel3DArcEllipseGP : public ZelDynamicGP {
     ZEL_CLASS(Zel3DArcEllipseGP, ZelDynamicGP)
     Zel3DArcEllipseGP();

@@ -96,7 +96,8 @@ int ZelGetHaloMode();
 // Pixels, 1 to 100: clicks find edges so far beside the pointer, of small parts side by side often the neighbour's.
 int ZelGetPickingWindowSize();
 int ZelGetAccuratePickingMode(); // 1: looks closely first; one pixel of motion, not four, looks anew or drags
-// So closely. Clicks beside the middle of a thick line find what lies behind it, unless this is half its thickness.
+// So closely, at most the size above. Clicks beside the middle of a thick line or a symbol find what lies behind it,
+// unless this is half its size.
 int ZelGetAccuratePickingWindowSize();
 int ZelGetMouseDoubleClicDelay(); // milliseconds
 

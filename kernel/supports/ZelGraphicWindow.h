@@ -136,7 +136,8 @@ class ZelGraphicWindow : public ZelSupport {
     int GetPickWindowSize() const;
     ZelVizPickOptions* GetPickingOptions() { return &m_pickOptions; }
 
-    // --- Display walls: slaves show parts of their master's picture and hand it their input ---
+    // --- Display walls: slaves show parts of their master's picture and hand it their input. For each new view
+    //     SetListOfViewpointToDraw of a ZelEMPKRunGraphics gives them a copy, whose SetFrustum chooses the part ---
     void AddSlaveWindow(ZelGraphicWindow* slave); // takes a reference
     void RemoveSlaveWindow(ZelGraphicWindow* slave);
     int GetNbSlaveWindow() const { return m_slaves.Count(); }

@@ -248,7 +248,8 @@ class ZelVizViewer : public ZelCommand {
     virtual void RestoreLastMainViewpoint();
     // With a window, takes over one reference, which RemoveViewpoint hands back. Placed before or, in the foreground,
     // after those of equal priority. It fills the window until SetStretchRectangle. In 3D viewers, each step of a
-    // drawing costs a picture of the scene as well, but for the viewer's own drawing.
+    // drawing costs a picture of the scene as well, but for the viewer's own drawing. As the main one it follows
+    // drags only with an editor, from SetViewpointEditor.
     void AddViewpoint(ZelViewpoint* viewpoint, const ZelViewerPlacement placement);
     void RemoveViewpoint(ZelViewpoint* viewpoint);
     void AddForeGroundViewpoint(ZelViewpoint* viewpoint) { AddViewpoint(viewpoint, ZelForegroundPlacement); }
@@ -393,7 +394,7 @@ class ZelVizViewer : public ZelCommand {
     int GetPickWindowSize() const;          // pixels; 0 without window
     void SetPickWindowSize(int size);       // does nothing: it is a setting of the user
     ZelVizPickOptions* GetPickingOptions(); // one for all viewers without window
-    // The first thing of one viewpoint that lies under a pixel, and where it is hit. 0: there is none.
+    // The first thing of one viewpoint under a pixel, and where it is hit (see ZelPickPath). 0: there is none.
     int PickPoint(const ZelViewpoint& viewpoint, const float x, const float y, ZelMathPointf& point);
     // Of what a narrow pick has found only that stays which a wide one finds, too; or all of the wide one.
     void ModifyAccuratePickingWithStandardPicking(ZelPickPathList& accurate, ZelPickPathList& standard);

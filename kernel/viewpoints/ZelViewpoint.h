@@ -62,8 +62,8 @@ class ZelViewpoint : public ZelEventSubscriber {
     bool HasBeenShown() const { return m_hasBeenShown; } // by a frame
     void SetShown() { m_hasBeenShown = true; }
 
-    // --- Animation bracket: whoever moves the view step by step. Frames inside are drawn faster. Without a viewer
-    //     nothing happens ---
+    // --- Animation bracket: whoever moves the view step by step, which else fills the history. Frames inside have the
+    //     viewer's dynamic quality. Without a viewer nothing happens ---
     virtual void StartAnimation(void*);
     virtual void StopAnimation(void*);
     int IsAnimated() const { return m_animations > 0; }
@@ -89,6 +89,7 @@ class ZelViewpoint : public ZelEventSubscriber {
     virtual void CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight, float width,
                                     float height, float density, float aspect) = 0;
     virtual float GetScaleFactor(float width, float height, float density, float aspect) = 0;
+    // These two count pixels from the upper left corner.
     virtual void ComputeModelFromPixel(float x, float y, ZelMathPointf& nearPoint, ZelMathPointf& farPoint, float width,
                                        float height, float density, float aspect) = 0;
     virtual void ComputePixelFromModel(const ZelMathPointf& point, ZelMathPoint2Df& pixel, float width, float height,
