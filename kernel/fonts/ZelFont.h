@@ -66,8 +66,9 @@ class ZelFont {
                                          float widthRatio, float slant, int kerning, unsigned int fontVersion);
     static void sComputeTextGlobalMetrics(Zel2DGeomTextBoundingBox& box, const ZelUnicodeString& text,
                                           Zel2DGeomTextAttributeSet& set, const ZelFont* font); // null: the default one
-    // The lines, for cursors, are an array of three vectors, or null: below, in the middle and on top of the text. Each
-    // gets x and y of its start, of the middle of each gap between characters, and of its end. An empty text has none.
+    // The lines, for cursors, are an array of three vectors, or null: below, in the middle and on top of the text, or
+    // from left to right in vertical ones. Each gets x and y of its start, of the middle of each gap between
+    // characters, and of its end. An empty text leaves them alone.
     void Compute2DGeomTextBoundingBox(int count, const unsigned short* codes, const Zel2DGeomTextAttributeSet& set,
                                       Zel2DGeomTextBoundingBox& box, std::vector<float>* lines);
     void Compute2DGeomTextBoundingBox(const ZelUnicodeString& text, const Zel2DGeomTextAttributeSet& set,

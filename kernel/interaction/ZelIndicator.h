@@ -11,7 +11,8 @@
 // SetBackgroundIndicator if it is a Zel2DIndicator or Zel3DIndicator.
 //
 // With multi-selection the user draws a trap, and the father gets a ZelMultiSel with what lies in it, or under a
-// free-hand line. A lasso takes a ZelVizSelectionTrapManager of one's own, and a pick with ZelPickInsidePolygon.
+// free-hand line. A lasso takes a ZelVizSelectionTrapManager of one's own, and a pick with ZelPickInsidePolygon, whose
+// y runs upwards.
 class ZelIndicator : public ZelManipulator {
     ZEL_CLASS(ZelIndicator, ZelManipulator)
     ZelIndicator(ZelCommand* father, const ZelString& name, ZelViewpoint& viewpoint,

@@ -5,8 +5,8 @@
 
 class ZelSpaceExamine;
 
-// The editor that viewers make: its mode says what the buttons of the mouse do. 3D mice move the view in PanAndZoom,
-// TurnAround, Walk and Fly alone.
+// The editor that viewers make: its mode says what the buttons of the mouse do. 3D mice move the view only in the
+// modes from PanAndZoom on.
 class ZelBasic3DViewpointEditor : public Zel3DViewpointEditor {
     ZEL_CLASS(ZelBasic3DViewpointEditor, Zel3DViewpointEditor)
     enum Mode : int {

@@ -248,8 +248,8 @@ class ZelVizViewer : public ZelCommand {
     virtual void RestoreLastMainViewpoint();
     // With a window, takes over one reference, which RemoveViewpoint hands back. Placed before or, in the foreground,
     // after those of equal priority. It fills the window until SetStretchRectangle. In 3D viewers, each step of a
-    // drawing costs a picture of the scene as well, but for the viewer's own drawing. As the main one it follows
-    // drags only with an editor, from SetViewpointEditor.
+    // drawing costs a picture of the scene as well, but for the viewer's own drawing. To follow drags as the main one
+    // it gets an editor by SetViewpointEditor(viewpoint, editor) before SetMainViewpoint.
     void AddViewpoint(ZelViewpoint* viewpoint, const ZelViewerPlacement placement);
     void RemoveViewpoint(ZelViewpoint* viewpoint);
     void AddForeGroundViewpoint(ZelViewpoint* viewpoint) { AddViewpoint(viewpoint, ZelForegroundPlacement); }
