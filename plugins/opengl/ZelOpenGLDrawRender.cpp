@@ -664,7 +664,10 @@ void ZelOpenGLDrawRender::ApplyColor()
     m_drawing.ShowTexture(!IsLowlightWithoutTexture());
     // What stands among the transparent faces without being so itself, or by its texture, was made so from above.
     const bool opaque = m_elementType == TransparentFaces && color[3] >= 1 && !m_glass && !m_texels;
-    m_drawing.SetColor(ToBytes(color[0], color[1], color[2], opaque ? 0.5f : IsMixed() ? color[3] : 1));
+    // Alphas are kept where nobody asks for glass any more. A picture with holes in place of the colour hides them.
+    const ZelGraphicAttributeSet* const forced = m_forced.Find(ZelInheritTransparency);
+    const bool isHidden = m_replaces && !(forced ? *forced : m_currentAttribute).IsTransparent();
+    m_drawing.SetColor(ToBytes(color[0], color[1], color[2], opaque ? 0.5f : IsMixed() && !isHidden ? color[3] : 1));
 }
 
 void ZelOpenGLDrawRender::SetMaterialProperties(ZelGraphicMaterial& material)

@@ -311,6 +311,7 @@ private:
     float m_ownColor[4] = {0, 0, 0, 1};
     bool m_glass = false;     // the current material has a transparency of its own
     bool m_texels = false;    // or its texture has
+    bool m_replaces = false;  // which stands in place of the colour
     GLuint m_surfaces = 0;    // their depths, for lines
     bool m_hidesOnly = false; // faces leave what is behind them, and hide lines
 };

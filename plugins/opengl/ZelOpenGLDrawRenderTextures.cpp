@@ -14,6 +14,7 @@ void ZelOpenGLDrawRender::SetTexture(int on, ZelGraphicMaterial& material)
 {
     ZelTexturePixelImage* const image = on && !DrawsGlow() ? material.GetTextureImage() : nullptr;
     m_texels = image && image->IsTransparent();
+    m_replaces = m_texels && material.GetTextureFunction() == ZelTextureReplace;
     ApplyColor();
     OpenGLTextureUse use;
     if (image) use.texture = FindTexture(*image);

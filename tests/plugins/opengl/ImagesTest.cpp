@@ -468,7 +468,8 @@ protected:
         m_support->SetGlobalAmbientLight(1, 1, 1);
     }
     ~Decals() override { Show(m_drawing.Get()); }
-    Color DrawWith(ZelTexturePixelImage* image, ZelTextureFunction function = ZelTextureModulate, unsigned alpha = 255)
+    Color DrawWith(ZelTexturePixelImage* image, ZelTextureFunction function = ZelTextureModulate, unsigned alpha = 255,
+                   bool isGlass = true)
     {
         const float points[] = {-2, -2, 0, 2, -2, 0, 2, 2, 0, -2, 2, 0}, coordinates[] = {0, 0, 1, 0, 1, 1, 0, 1};
         const int triangles[] = {0, 3, 6, 0, 6, 9};
@@ -481,7 +482,7 @@ protected:
         ZelGraphicAttributeSet look;
         look.SetGeometryKind(ZelKindVolume);
         look.SetColorRGBA(255, 255, 255, alpha);
-        look.SetTransparentMode(alpha < 255);
+        look.SetTransparentMode(isGlass && alpha < 255);
         part->AddGP(face, look);
         part->SetBoundingElement(Zel3DBoundingSphere(ZelMathPointf(0, 0, 0), 4, 0));
         part->SetGraphicMaterial(material);
@@ -504,6 +505,7 @@ TEST_F(Decals, OnlyTheTexelsSayHowTransparentTheyAre)
         return new ZelTexturePixelImage(2, 2, ZelPixelImageRGBA, texels);
     };
     EXPECT_EQ(DrawWith(make(255)), red);
+    EXPECT_EQ(DrawWith(make(255), ZelTextureReplace, 179, false), red) << "was glass for a while";
     const Color half = DrawWith(make(128));
     EXPECT_NEAR(half[0], 128, 3);
     EXPECT_NEAR(half[2], 127, 3);
