@@ -18,6 +18,7 @@
 #include <map>
 #include <numbers>
 #include <optional>
+#include <span>
 
 using Set = Zel2DGeomTextAttributeSet;
 using Box = Zel2DGeomTextBoundingBox;
@@ -334,19 +335,24 @@ std::optional<ZelMathPoint2Df> FindDot(const float* stroke, int count, float pix
     return ZelMathPoint2Df((low[0] + high[0]) / 2, (low[1] + high[1]) / 2);
 }
 
-// The same letters at both sides of their place, in each direction.
-Zel2DGeomTextTriPrimitiveList Widen(const Zel2DGeomTextTriPrimitiveList& letters, float distance)
+// Where copies make letters wider: at both sides of their place, two on each diagonal.
+struct Side {
+    float x, y;
+};
+constexpr Side sides[] = {{-1, 1}, {1, -1}, {-1, -1}, {1, 1}};
+
+Zel2DGeomTextTriPrimitiveList Widen(const Zel2DGeomTextTriPrimitiveList& letters, std::span<const Side> copies,
+                                    float distance)
 {
     Zel2DGeomTextTriPrimitiveList wide;
-    for (const float x : {-distance, distance})
-        for (const float y : {-distance, distance}) {
-            const int first = int(wide.vertices.size()) / 2;
-            for (size_t i = 0; i < letters.vertices.size(); ++i)
-                wide.vertices.push_back(letters.vertices[i] + (i % 2 ? y : x));
-            for (const int index : letters.indices) wide.indices.push_back(first + index);
-            wide.kinds.insert(wide.kinds.end(), letters.kinds.begin(), letters.kinds.end());
-            wide.sizes.insert(wide.sizes.end(), letters.sizes.begin(), letters.sizes.end());
-        }
+    for (const Side& side : copies) {
+        const int first = int(wide.vertices.size()) / 2;
+        for (size_t i = 0; i < letters.vertices.size(); ++i)
+            wide.vertices.push_back(letters.vertices[i] + distance * (i % 2 ? side.y : side.x));
+        for (const int index : letters.indices) wide.indices.push_back(first + index);
+        wide.kinds.insert(wide.kinds.end(), letters.kinds.begin(), letters.kinds.end());
+        wide.sizes.insert(wide.sizes.end(), letters.sizes.begin(), letters.sizes.end());
+    }
     return wide;
 }
 
@@ -372,18 +378,20 @@ float GetWidening(unsigned short code, float high)
     return usual;
 }
 
-void DrawWider(ZelRender& render, const Zel2DGeomTextTriPrimitiveList& letters, float widening, float pixel)
+void DrawWider(ZelRender& render, const Zel2DGeomTextTriPrimitiveList& letters, std::span<const Side> copies,
+               float widening, float pixel)
 {
     if (widening == 0 || widening > 0.4f) DrawFilled(render, letters); // far apart, the others leave a gap
-    if (widening > 0) DrawFilled(render, Widen(letters, pixel * widening / 2));
+    if (widening > 0) DrawFilled(render, Widen(letters, copies, pixel * widening / 2));
 }
 
-void DrawLegibly(ZelRender& render, const Zel2DGeomTextTriPrimitiveList& letters, const unsigned short* codes,
-                 float high, float pixel)
+void DrawLegibly(ZelRender& render, const Zel2DGeomTextTriPrimitiveList& letters, std::span<const Side> copies,
+                 const unsigned short* codes, float high, float pixel)
 {
     const float usual = GetWidening('a', high);
     const auto isUsual = [=](unsigned short code) { return GetWidening(code, high) == usual; };
-    if (std::all_of(codes, codes + letters.ends.size(), isUsual)) return DrawWider(render, letters, usual, pixel);
+    if (std::all_of(codes, codes + letters.ends.size(), isUsual))
+        return DrawWider(render, letters, copies, usual, pixel);
 
     std::map<float, Zel2DGeomTextTriPrimitiveList> parts; // by their widening
     const int* index = letters.indices.data();
@@ -397,7 +405,7 @@ void DrawLegibly(ZelRender& render, const Zel2DGeomTextTriPrimitiveList& letters
         }
     for (auto& [widening, part] : parts) {
         part.vertices = letters.vertices;
-        DrawWider(render, part, widening, pixel);
+        DrawWider(render, part, copies, widening, pixel);
     }
 }
 
@@ -442,12 +450,14 @@ void Zel2DGeometricTextGP::ImmediateDraw(ZelRender& render, const ZelViewpoint* 
     const float pixel = high < legible ? 0 : m_layout.attributes.height / high;
     if (!isFilled) return DrawStrokes(render, *reinterpret_cast<const Zel2DGeomTextPolylineList*>(drawing), pixel);
     const auto& letters = *reinterpret_cast<const Zel2DGeomTextTriPrimitiveList*>(drawing);
-    // Where glass lies over glass it is darker: so only small texts of it are wider.
-    const ZelGraphicAttributeSet* const fading = render.GetForcedAttributes().Find(ZelInheritTransparency);
-    const bool isGlass = (fading ? *fading : render.GetCurrentAttribute()).GetAlpha() < 255;
-    const float wholeFrom = isGlass ? small : large;
-    if (high < legible || high >= wholeFrom) return DrawFilled(render, letters);
-    DrawLegibly(render, letters, GetCharacters(), high, pixel);
+    if (high < legible || high >= large) return DrawFilled(render, letters);
+    // Where glass lies over glass it is darker: so it has only the copies across the text. Small letters need all.
+    std::span<const Side> copies = sides;
+    if (high >= small && render.IsDrawingRender() && static_cast<ZelDrawRender&>(render).GetColor()[3] < 1) {
+        const Direction along(layout.box.orientationAngle);
+        copies = along.x * along.y < 0 ? copies.last(2) : copies.first(2);
+    }
+    DrawLegibly(render, letters, copies, GetCharacters(), high, pixel);
 }
 
 void Zel2DGeometricTextGP::DrawBackground(ZelRender& render)

@@ -72,7 +72,8 @@ TEST(Texts, FillTheirBoxInStrokesAndInOutlines)
 }
 
 // White text on black, a unit a pixel, the origin in the middle.
-int CountInk(ZelSupport& support, ZelGraphicPrimitive* text, unsigned int alpha = 255)
+int CountInk(ZelSupport& support, ZelGraphicPrimitive* text, unsigned int alpha = 255,
+             unsigned int forced = ZelInheritTransparency)
 {
     support.SetBackgroundColor(0, 0, 0);
     const auto viewpoint = ZelRef<Zel2DViewpoint>::Take(new Zel2DViewpoint(ZelMathPoint2Df(0, 0), 2.f / Height));
@@ -81,7 +82,7 @@ int CountInk(ZelSupport& support, ZelGraphicPrimitive* text, unsigned int alpha 
     auto* const rep = new Zel2DCustomRep(text, {});
     rep->SetColorRGBA(255, 255, 255, alpha);
     rep->SetTransparentMode(alpha < 255);
-    rep->SetInheritanceMode(ZelInheritTransparency);
+    rep->SetInheritanceMode(forced);
     viewpoint->AddRep(rep);
     const auto picture = DrawPicture(support);
     viewpoint->ResetFilledDisplayLists();
@@ -155,13 +156,15 @@ TEST(Texts, FadeWithTheirSignsAndExponents)
     ZelFont* const font = ZelFont::sGetFont("DejaVuSans.ttf", 0);
     testing::internal::GetCapturedStderr();
     if (!font) GTEST_SKIP() << "not on this machine";
-    const float position[] = {0, 0};
-    const auto make = [&] {
-        return new Zel2DGeometricTextGP(position, "-10\u207B\u00B2", 10, 0, 3, 1, font, 0, 0, -10000, 1, 0, 0,
+    const auto make = [&](const char* text, float y) {
+        const float position[] = {0, y};
+        return new Zel2DGeometricTextGP(position, text, 10, 0, 3, 1, font, 0, 0, -10000, 1, 0, 0,
                                         ZelFont::sGetVisuFontCurrentVersion());
     };
-    EXPECT_GT(CountInk(*support, make()), 0);
-    EXPECT_EQ(CountInk(*support, make(), 100), 0);
+    for (const ZelInheritanceBit forced : {ZelInheritTransparency, ZelInheritColor})
+        EXPECT_EQ(CountInk(*support, make("-10\u207B\u00B2", 0), 70, forced), 0) << forced;
+    for (int i = 0; i < 10; ++i)
+        EXPECT_GE(CountInk(*support, make("\u207B", 0.1f * float(i)), 140), 3) << "from " << 0.1f * float(i);
 }
 
 TEST(Texts, OfASizeInPixelsNeedNoWindow)
