@@ -4,6 +4,7 @@
 #include "kernel/core/ZelGraphicAttributeSet.h"
 #include "kernel/drawing2d/Zel2DCustomRep.h"
 #include "kernel/drawing2d/Zel2DLineGP.h"
+#include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/interaction/ZelInputEvents.h"
 #include "kernel/interaction/ZelViewerEvent.h"
 #include "kernel/navigation/ZelViewpointEditor.h"
@@ -117,6 +118,9 @@ HRESULT ZelVizSelectionTrapManager::EraseTrap()
     if (!m_viewer || !m_feedback) return E_FAIL;
     Show(false);
     DestroyTrap();
+    ZelGraphicWindow* const window = m_viewer->GetSupport();
+    if (window && window->IsFrameComing()) // one that has started shows it still
+        ZelVisualizationScheduler::GetInstance()->DrawRequest(window);
     return S_OK;
 }
 

@@ -12,7 +12,6 @@
 #include "kernel/viewpoints/ZelViewpoint.h"
 #include "platform/framework/ZelShortMemory.h"
 
-#include <algorithm>
 #include <utility>
 
 int ZelGraphicWindow::_savedNbJitteringSamples = 0;
@@ -146,16 +145,7 @@ void ZelGraphicWindow::UnDrawRepPathes(list<ZelRepPath>& paths)
 
 void ZelGraphicWindow::EraseFurtivePathes(std::span<ZelRepPath* const> paths)
 {
-    if (IsFrameComing()) {
-        const auto isInFrames = [](const ZelRepPath* path) {
-            const ZelViewpoint* const viewpoint = path->GetViewpoint();
-            const list<ZelRep>* const furtive = viewpoint ? viewpoint->GetFurtiveRepList() : nullptr;
-            return furtive && path->Size() == 1 && furtive->Locate((*path)[0]) >= 0;
-        };
-        // One that has started shows them still.
-        if (std::ranges::any_of(paths, isInFrames)) ZelVisualizationScheduler::GetInstance()->DrawRequest(this);
-        return;
-    }
+    if (IsFrameComing()) return;
     RestoreRenderBuffer();
     DrawFurtiveReps(paths);
     SwapBackBuffer();

@@ -8,6 +8,7 @@
 #include "kernel/environment/ZelVisInfiniteEnvironmentOverload.h"
 #include "kernel/filters/ZelVisLayerFilter.h"
 #include "kernel/frames/ZelFrameManager.h"
+#include "kernel/frames/ZelGWFrames.h"
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/gpu/ZelDriverGateway.h"
 #include "kernel/hiddenlines/ZelComputeHardHLR.h"
@@ -1459,6 +1460,19 @@ TEST_F(Overlays, ShowElementsBetweenFrames)
         }
         EXPECT_EQ(shown, step.shown) << &step - steps;
     }
+
+    // Arrows come and go with each step of the pointer, which a frame for each would hold up in a large scene.
+    ZelRepPath arrow(&view);
+    arrow.AddRep(mark, 0);
+    arrow.SetFurtive(1);
+    ZelFrameManager& frames = *ZelVisualizationScheduler::GetInstance()->GetFrameManager();
+    viewer->Draw();
+    frames.DoDrawJob();
+    const ZelGWFrames* const started = frames.GetGWIteratorList(viewer->GetSupport());
+    ASSERT_TRUE(started);
+    viewer->UndrawElement(arrow);
+    EXPECT_EQ(started->GetNbFrames(), 1);
+
     viewer->RemoveRepFurtive(mark);
     mark->Destroy();
     for (Zel3DRep* const part : parts) part->Destroy();
