@@ -15,6 +15,7 @@
 #include "kernel/supports/ZelGraphicWindow.h"
 #include "kernel/viewers/ZelVizViewer.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
+#include "platform/framework/ZelShortMemory.h"
 
 #include <algorithm>
 
@@ -94,15 +95,21 @@ void ZelVizSelectionTrapManager::ViewerDestroyedCB(const char*, void*, ZelNotifi
 
 void ZelVizSelectionTrapManager::SwapCB(const char*, void*, ZelNotification*, void*, ZelCallback)
 {
-    RefreshSelectionTrap();
+    if (m_feedback) DrawSelectionTrap();
 }
 
 void ZelVizSelectionTrapManager::RefreshSelectionTrap()
 {
-    if (m_feedback) DrawSelectionTrap();
+    if (m_feedback) ZelFailWhenMemoryIsShort(false, [&] { return MakeTrap(), true; });
 }
 
 void ZelVizSelectionTrapManager::DrawSelectionTrap()
+{
+    MakeTrap();
+    if (m_feedback) Show(true);
+}
+
+void ZelVizSelectionTrapManager::MakeTrap()
 {
     DestroyTrap();
     if (!m_viewer || m_points.empty()) return;
@@ -110,7 +117,6 @@ void ZelVizSelectionTrapManager::DrawSelectionTrap()
     m_feedback->SetHighlightMode(1, 0);
     m_feedback->SetPickMode(1);
     m_viewer->AddRepFurtiveOverlay(m_feedback);
-    Show(true);
 }
 
 HRESULT ZelVizSelectionTrapManager::EraseTrap()

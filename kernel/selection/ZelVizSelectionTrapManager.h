@@ -65,7 +65,7 @@ protected:
 
     virtual Zel2DCustomRep* MakeFeedback() const = 0; // what shows the points
     void DrawSelectionTrap();                         // in place of what was there
-    void RefreshSelectionTrap();                      // the same, unless it was erased
+    void RefreshSelectionTrap();                      // in the next frame, unless it was erased
     static void AddLine(Zel2DCustomRep& rep, const Points& points, const ZelGraphicAttributeSet& look);
     static ZelGraphicAttributeSet GetLook();
 
@@ -87,6 +87,7 @@ protected:
 private:
     void SwapCB(const char*, void*, ZelNotification*, void*, ZelCallback);
     void ViewerDestroyedCB(const char*, void*, ZelNotification*, void*, ZelCallback);
+    void MakeTrap();
     void DestroyTrap();
     void Show(bool isShown);
 

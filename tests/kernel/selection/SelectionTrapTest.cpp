@@ -131,6 +131,7 @@ TEST_F(SelectionTraps, ShowInEachFrameUntilTheyEnd)
         return x;
     };
     const auto drawFrame = [&] { return viewer->GrabPixelImage(0, 0, 200, 100, nullptr); };
+    const auto lookAtWindow = [&] { return viewer->GetSupport()->GrabPixelImage(0, 0, 200, 100, nullptr, 0); };
 
     auto trap = ZelRef<Trap>::Take(Make(Trap::Rectangular));
     for (int turns = 0; turns < 4; ++turns) { // the button goes up before, while and after a frame is made
@@ -144,7 +145,7 @@ TEST_F(SelectionTraps, ShowInEachFrameUntilTheyEnd)
         }
         trap->EndManipulate(pointer.At(140, 80));
         desktop.Settle();
-        EXPECT_EQ(findLine(viewer->GetSupport()->GrabPixelImage(0, 0, 200, 100, nullptr, 0)), none) << turns;
+        EXPECT_EQ(findLine(lookAtWindow()), none) << turns;
     }
 
     Zel3DViewpoint& view = *viewer->GetMain3DViewpoint();
@@ -155,7 +156,11 @@ TEST_F(SelectionTraps, ShowInEachFrameUntilTheyEnd)
     ZelMathPointf from, to, behind;
     viewer->GetViewpointCoordinatesFromPixel(from, behind, view, 20, 50);
     viewer->GetViewpointCoordinatesFromPixel(to, behind, view, 60, 50);
+    desktop.Settle();
+    viewer->LockDrawRequest(1);
     view.SetOrigin(view.GetOrigin() + (from - to));
+    EXPECT_NEAR(findLine(lookAtWindow()), 20, 1) << "it moves with the scene, not before";
+    viewer->LockDrawRequest(0);
     EXPECT_NEAR(findLine(drawFrame()), 60, 1);
 }
 
