@@ -171,7 +171,7 @@ void Zel3DScalePlaneRep::ComputeScaleInCylindric(ZelVizViewer* viewer)
     viewpoint->BeginModification();
     zel::View3D view = viewpoint->GetView();
     if (view.clippingMode == 0) { // else planes stand at distances from the eye
-        if (view.focus != view.focusOfRuler) view.focusBeforeRuler = std::max(view.focus, view.focusBeforeRuler);
+        if (view.focusOfRuler == 0) view.focusBeforeRuler = view.focus;
         view.focusOfRuler = focus;
         view.eye += view.sight * (view.focus - focus); // the target stays, which turns go about
     }

@@ -20,7 +20,7 @@ class Zel3DScalePlaneRep : public Zel3DBagRep {
 
     void DrawShading(ZelRender& render, int inside) override;
     // Sets the focus of the viewer's main viewpoint, a parallel one, so that its picture has the scale; the target
-    // stays. It sends no event; the caller redraws. Perspective returns to the focus before.
+    // stays. It sends no event; the caller redraws. Perspective returns to a longer focus before.
     void ComputeScaleInCylindric(ZelVizViewer* viewer);
 
 private:

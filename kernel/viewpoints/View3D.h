@@ -32,8 +32,8 @@ struct View3D {
     float clippingNear = 1, clippingFar = 1000;
     int clippingMode = 0; // 0 automatic, 1 near fixed, 2 far fixed, 3 both fixed
     float rulerScale = 0; // a ruler stands where a millimetre of the screen shows so much; 0: there is none
-    // Its scale gives a parallel view a focus of its own. So near, the eye may be inside a solid: perspective returns
-    // to the longest focus before.
+    // Its scale gives a parallel view a focus of its own. When that is short, the eye may be inside a solid:
+    // perspective returns to the focus before. Both are 0 until a ruler sets the scale of what was framed.
     float focusOfRuler = 0, focusBeforeRuler = 0;
 
     // An oblique view: the sight stays the normal of the picture, the projection direction runs through its centre.
@@ -60,6 +60,7 @@ struct View3D {
     // --- Motions (View3DMotions.cpp) ---
     void SetAngle(float degrees);
     void SetType(ZelProjectionType newType); // with clipping planes around what is shown
+    void LeaveRuler();                       // for perspective; the target stays
     void Reframe(const Screen& screen, const Zel3DBoundingSphere& sphere);
     void Transform(const Zel4x4Matrix& matrix);
     void Rotate(const ZelMathVectorf& rotation, const ZelMathPointf& center); // in eye coordinates, by its length

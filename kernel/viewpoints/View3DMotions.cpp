@@ -19,6 +19,7 @@ void View3D::SetAngle(float degrees)
 void View3D::SetType(ZelProjectionType newType)
 {
     if (newType == type) return;
+    LeaveRuler();
     const auto getMiddle = [this] { // of the picture, at the focus. Only perspective follows a projection direction
         const float along = sight * projectionDirection;
         return eye + (oblique && IsPerspective() && along > 0 ? projectionDirection * (focus / along) : sight * focus);
@@ -27,12 +28,20 @@ void View3D::SetType(ZelProjectionType newType)
     type = newType;
     clippingMode = 0;
     if (IsPerspective()) nearDistance = minimumNear = 1;
-    const float before = focus, rounding = 1e-3f * focusOfRuler; // of flights
-    if (IsPerspective() && std::abs(focus - focusOfRuler) < rounding) focus = focusBeforeRuler;
-    focusOfRuler = focusBeforeRuler = 0;
-    if (!oblique && focus == before) return;
+    if (!oblique) return;
     eye += middle - getMiddle();
     Orthogonalize();
+}
+
+void View3D::LeaveRuler()
+{
+    const bool hasZoomed = std::abs(focus - focusOfRuler) > 1e-3f * focusOfRuler; // more than cameras round
+    if (!hasZoomed && focusBeforeRuler > focus) {
+        eye += sight * (focus - focusBeforeRuler);
+        focus = focusBeforeRuler;
+        Orthogonalize();
+    }
+    focusOfRuler = focusBeforeRuler = 0;
 }
 
 void View3D::Reframe(const zel::Screen& screen, const Zel3DBoundingSphere& sphere)
@@ -59,6 +68,7 @@ void View3D::Reframe(const zel::Screen& screen, const Zel3DBoundingSphere& spher
     if (const float ratio = screen.GetRatio(); std::isfinite(ratio) && ratio > 0)
         fit(std::abs(tangent) * ratio, shift * right);
     eye = sphere.center - toCenter * focus;
+    focusOfRuler = focusBeforeRuler = 0;
     Orthogonalize();
 }
 

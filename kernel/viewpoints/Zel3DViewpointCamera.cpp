@@ -55,11 +55,14 @@ void Zel3DViewpoint::Set(const ZelMathPointf& eye, const ZelMathDirectionf& sigh
 {
     if (!IsFinite(eye)) return;
     const auto alive = Arrive();
+    const ZelMathPointf target = m_view.GetTarget();
     m_view.eye = eye;
     m_view.sight = sight;
     m_view.up = up;
-    m_view.focusOfRuler = m_view.focusBeforeRuler = 0; // perspective begins here
     m_view.Orthogonalize();
+    // Perspective begins where somebody puts the eye. Turns about the target and pans leave the target's depth.
+    const float depth = (m_view.GetTarget() - target) * m_view.sight;
+    if (std::abs(depth) > 1e-3f * m_view.focus) m_view.focusOfRuler = m_view.focusBeforeRuler = 0;
     Modify();
 }
 

@@ -39,6 +39,12 @@ ZelMathDirectionf ZelVisu3DViewpointAnimation::ComputeRotationTransformation(con
     return ZelMathDirectionf(ZelMathDirection(turn * a));
 }
 
+void ZelVisu3DViewpointAnimation::SetType(ZelProjectionType type)
+{
+    if (type == ZelPerspective) m_start.LeaveRuler(), m_target.LeaveRuler();
+    m_start.type = m_target.type = type;
+}
+
 void ZelVisu3DViewpointAnimation::SetAngle(float degrees)
 {
     m_start.SetAngle(degrees);
@@ -55,6 +61,8 @@ void ZelVisu3DViewpointAnimation::Place(ZelViewpoint& viewpoint, float part) con
     const auto between = [part](auto from, auto to) { return part == 1 ? to : from + (to - from) * part; };
     const ZelMathPointf target = between(a.GetTarget(), b.GetTarget());
     view.focus = between(a.focus, b.focus);
+    view.focusOfRuler = b.focusOfRuler;
+    view.focusBeforeRuler = b.focusBeforeRuler;
     view.eye = between(a.eye, b.eye);
     view.sight = part == 1 ? b.sight : ComputeRotationTransformation(a.sight, b.sight, part);
     view.up = part == 1 ? b.up : ComputeRotationTransformation(a.up, b.up, part);

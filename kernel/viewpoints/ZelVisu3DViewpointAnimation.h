@@ -18,7 +18,7 @@ public:
     void Place(ZelViewpoint& viewpoint, float part) const override;
 
     // What the user chooses on the way holds for the rest of it.
-    void SetType(ZelProjectionType type) { m_start.type = m_target.type = type; }
+    void SetType(ZelProjectionType type);
     void SetAngle(float degrees);
 
 private:

@@ -32,6 +32,7 @@
 #include "kernel/supports/l_ZelSupport.h"
 #include "kernel/viewers/ZelVisuRotatePerfo.h"
 #include "kernel/viewers/ZelViz3DViewer.h"
+#include "kernel/viewers/ZelVizCameraToolkit.h"
 #include "kernel/viewpoints/Zel2DViewpoint.h"
 #include "kernel/viewpoints/Zel3DViewpoint.h"
 #include "kernel/viewpoints/ZelVisu3DViewpointAnimation.h"
@@ -1336,6 +1337,55 @@ TEST_F(Overlays, GivePerspectiveItsDistanceBackAfterARuler)
     main.SetProjectionType(ZelPerspective);
     EXPECT_LT(main.GetOrigin().DistanceTo({100, 200, 300}), 0.1f) << "who puts the eye somewhere finds it there";
     viewer->RemoveRep(&block);
+}
+
+TEST_F(Overlays, LeavePerspectiveWhereTheUserHasChosenToLookFromWithARuler)
+{
+    Zel3DViewpoint& main = *viewer->GetMain3DViewpoint();
+    const auto showRuler = [&](float scale) { viewer->ActivateScalePlane(scale > 0, scale, 60, 40, 1, 10, 10); };
+    main.SetProjectionType(ZelParallel);
+    showRuler(0.01f);
+    const float scale = main.GetFocus();
+    main.SetProjectionType(ZelPerspective);
+    EXPECT_FLOAT_EQ(main.GetFocus(), scale) << "the ruler alone shows something";
+
+    const Zel3DBoundingSphere hall({0, 0, 0}, 9000, 0), detail({4000, 0, 0}, 90, 0);
+    viewer->ReframeOn(hall);
+    const float whole = main.GetFocus();
+    ZelUnicodeString top("* top");
+    const struct {
+        const char* name;
+        std::function<void()> act;
+        float focus;
+    } cases[] = {
+        {"turned by the application",
+         [&] {
+             main.Set(main.GetTarget() - ZelMathDirectionf(0, 1, 0) * main.GetFocus(), {0, 1, 0}, {0, 0, 1});
+         },
+         whole},
+        {"on the way to a standard view", [&] { ZelVizApplyStandardCamera(viewer.Get(), top); }, whole},
+        {"kept for later",
+         [&] {
+             const auto kept = ZelRef<Zel3DViewpoint>::Take(main.Clone());
+             showRuler(0);
+             main.SetProjectionType(ZelPerspective);
+             viewer->AnimateViewpoint(*kept);
+             EXPECT_TRUE(desktop.RunUntil([&] { return !main.IsAnimated(); }));
+         },
+         whole},
+        {"after a smaller scale", [&] { showRuler(0.001f), viewer->ZoomIn(), showRuler(1); }, whole},
+        {"on a detail", [&] { viewer->ReframeOn(detail); }, whole / 100},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.name);
+        viewer->ReframeOn(hall);
+        main.SetProjectionType(ZelParallel);
+        showRuler(1);
+        test.act();
+        main.SetProjectionType(ZelPerspective);
+        EXPECT_TRUE(desktop.RunUntil([&] { return !main.IsAnimated(); }));
+        EXPECT_NEAR(main.GetFocus(), test.focus, 1e-3 * test.focus);
+    }
 }
 
 TEST_F(Overlays, ShowTheCameraOfAnotherViewInTheShapeOfItsPicture)
