@@ -548,8 +548,8 @@ int ZelPickingRender::GetLayer(int kind) const
 {
     using namespace ZelVizElementTypes;
     if (m_3DViewpoint && m_path->GetZBuffer()) {
-        constexpr int edge = 3;
-        if (kind > 0) return kind != edge;
+        constexpr int edge = 4;
+        if (kind > 0) return edge - kind;
         if (m_path->GetSolidEnd() > 0) return 0; // a cut, whatever its solid has drawn last
         return IsTransparent() ? 2 : m_currentAttribute.GetGeometryKind() != ZelKindVolume;
     }

@@ -135,7 +135,7 @@ class ZelPickingRender : public ZelRepRender {
     virtual int SetPickPath(const ZelMathPointf& point, const ZelMathDirectionf& direction, float depth,
                             float dimension, int id);                     // 0: refused
     virtual int SetPickPath(const ZelMathPointf& point, float dimension); // in a drawing, where nothing is nearer
-    virtual void AddPickPath(int kind); // 0 any element, 1 a point, 2 a line, 3 an edge
+    virtual void AddPickPath(int kind); // 0 any element, 1 a point, 2 a line, 3 an edge of a block, 4 another edge
     void AddPickPath() { AddPickPath(0); }
 
     // Single elements in the frame of the rep: 1 when hit. Without a normal the element's own direction is noted.
@@ -188,6 +188,7 @@ protected:
 
     const float m_x, m_y, m_dx, m_dy;                          // the zone
     bool m_isEdge = false;                                     // of a face, else a line
+    bool m_isOfBlock = false;                                  // a line that is its edge
     ZelMathVectorf m_edgeOutward;                              // of the solid that it belongs to; null: not known
     const std::vector<zel::Outward>* m_edgeOutwards = nullptr; // of the segments of a line, where they differ
     zel::VisibleSpace m_seen;

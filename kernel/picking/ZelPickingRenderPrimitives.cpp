@@ -31,7 +31,7 @@ using namespace zel;
 namespace {
 
 constexpr float edgeDimension = 1, faceDimension = 2;
-constexpr int ofLine = 2, ofEdge = 3; // kinds of hits
+constexpr int ofLine = 2, ofBlock = 3, ofEdge = 4; // kinds of hits
 
 ZelMathPointf ToPoint(const float* p) { return {p[0], p[1], p[2]}; }
 
@@ -339,10 +339,11 @@ void ZelPickingRender::ImmediateDraw3DMarker(const float* xyz, int count, ZelSym
 void ZelPickingRender::Draw3DLine(Zel3DLineGP& line)
 {
     m_edgeOutwards = line.GetOutwards();
-    m_isEdge = line.IsEdge();
+    m_isEdge = m_edgeOutwards || line.GetOutward() != Outward();
+    m_isOfBlock = line.IsEdge();
     m_edgeOutward = ToVector(line.GetOutward());
     ZelRepRender::Draw3DLine(line);
-    m_isEdge = false;
+    m_isEdge = m_isOfBlock = false;
     m_edgeOutward = {};
     m_edgeOutwards = nullptr;
 }
@@ -350,7 +351,7 @@ void ZelPickingRender::Draw3DLine(Zel3DLineGP& line)
 void ZelPickingRender::ImmediateDraw3DLine(const float* xyz, int count, int type, TessFlag)
 {
     if (!xyz) return;
-    PickLines(m_isEdge ? ofEdge : ofLine, count, type,
+    PickLines(m_isOfBlock ? ofBlock : ofLine, count, type,
               type == ZelLineSegments && m_subSubElements & ZelPickEverySegment, [&](int a, int b, int id) {
                   if (m_edgeOutwards) m_edgeOutward = ToVector((*m_edgeOutwards)[size_t(a / 2)]);
                   return PickLine3D(xyz + 3 * a, xyz + 3 * b, edgeDimension, nullptr, id);

@@ -26,10 +26,10 @@ class Zel3DLineGP : public ZelGraphicPrimitive {
     // Of the edges that its segments are.
     void SetOutwards(std::vector<zel::Outward> outwards);
     const std::vector<zel::Outward>* GetOutwards() const { return m_outwards.get(); } // null: it is one edge, or none
-    void SetEdge() { m_isEdge = true; } // of a solid: other lines in its place are seen before it
-    bool IsEdge() const { return m_isEdge; }
-    void SetOutline() { m_isEdge = m_isOutline = true; } // then its other edges are seen before it, too
+    void SetOutline() { m_isOutline = true; } // of a solid: other lines in its place are seen before it, as with edges
     bool IsOutline() const { return m_isOutline; }
+    void SetEdge() { m_isEdge = true; } // of a block: seen before other edges, and behind other lines
+    bool IsEdge() const { return m_isEdge; }
 
     void Draw(ZelRender& render) override;
     int DetailCulling(ZelRender* render) override;
@@ -49,6 +49,6 @@ private:
     zel::LinePoints m_points;
     TessFlag m_status = ZelTessPlain;
     zel::Outward m_outward{};
-    bool m_isEdge : 1 = false, m_isOutline : 1 = false;    // aren't stored
+    bool m_isOutline : 1 = false, m_isEdge : 1 = false;    // aren't stored
     std::unique_ptr<std::vector<zel::Outward>> m_outwards; // few lines have them
 };

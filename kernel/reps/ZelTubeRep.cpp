@@ -135,7 +135,6 @@ void ZelTubeRep::Drawing::DrawLines(const std::vector<float>& points, int first,
 {
     ZelPrimitivePtr<Zel3DLineGP> line(new Zel3DLineGP(points.data() + 3 * first, count, 1, lineType));
     line->SetOutward(MakeOutward(outward));
-    line->SetEdge();
     line->Draw(m_render);
     ZelCullingRender::Dispose(m_render, line.release());
 }

@@ -193,11 +193,11 @@ void OpenGLDrawing::BeginLines(bool areAbove)
     m_record = None;
 }
 
-void OpenGLDrawing::SetEdges(bool on, bool areOutlines)
+void OpenGLDrawing::SetEdges(bool on, bool areOfBlocks)
 {
-    if (on != m_areEdges || areOutlines != m_areOutlines) m_record = None;
+    if (on != m_areEdges || areOfBlocks != m_areOfBlocks) m_record = None;
     m_areEdges = on;
-    m_areOutlines = areOutlines;
+    m_areOfBlocks = areOfBlocks;
 }
 
 void OpenGLDrawing::SetOutward(const Outward& outward)
@@ -236,11 +236,11 @@ uint32_t OpenGLDrawing::AddRecord(const Texel& paint)
 // where the face that they lie on may be nearer; GL alone would hide that.
 float OpenGLDrawing::RaiseLine()
 {
-    constexpr float room = 0.2f, many = 100, ofLines = 1; // this one as the programs have it
+    constexpr float room = 0.2f, many = 100, ofBlocks = 0.5f, ofLines = 1; // the last one as the programs have it
     const float width = m_lineWidth > 1 && !GetFrame().ComparesLines() ? 0.5f * float(m_lineWidth) : 0;
     if (m_linesAreAbove) return width + ofLines + room;
     const auto count = float(m_lineCount++);
-    const float ofAll = m_areOutlines ? 0 : m_areEdges ? room : ofLines;
+    const float ofAll = !m_areEdges ? ofLines : m_areOfBlocks ? ofBlocks : 0;
     return width + ofAll + room * count / (count + many);
 }
 

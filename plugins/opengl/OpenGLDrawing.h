@@ -56,7 +56,7 @@ public:
     void ShowTexture(bool on);
     // Lines are seen before earlier ones in the same place, and before the edges of solids; those above, before all.
     void BeginLines(bool areAbove);
-    void SetEdges(bool on, bool areOutlines = false); // which the other edges of solids are seen before
+    void SetEdges(bool on, bool areOfBlocks = false); // which are seen before other edges
     void SetOutward(const Outward& outward);          // of the edges that come, where these may lie in a cut
     bool KnowsOutward() const { return m_outward != 0; }
     void SetWires(bool on) { m_wires = on; }   // triangles show their sides only
@@ -181,7 +181,7 @@ private:
     bool m_planar = false;
     OpenGLTextureUse m_texture;
     bool m_showTexture = true;
-    bool m_linesAreAbove = false, m_areEdges = false, m_areOutlines = false;
+    bool m_linesAreAbove = false, m_areEdges = false, m_areOfBlocks = false;
     unsigned m_lineCount = 0; // so far, each with a record of its own
     uint8_t m_lineWidth = 1, m_lineFactor = 1;
     uint16_t m_linePattern = 0xFFFF;

@@ -410,20 +410,26 @@ TEST_F(PicksInSpace, PutPointsBeforeLinesBeforeFaces)
     square->Destroy();
 }
 
-// Whichever is drawn first
-TEST_F(PicksInSpace, PutLinesBeforeTheEdgesOfABlock)
+// Whichever is drawn first. A box around a part has edges in one place with it.
+TEST_F(PicksInSpace, PutLinesBeforeTheEdgesOfABlockAndTheseBeforeOthers)
 {
     Zel3DLineRep line({-10, 0, 0}, {10, 0, 0});
     line.SetGraphicAttributes(Kind(ZelKindEdge));
     Zel3DCuboidRep block(0x1FF);
     block.Modify({-10, 0, 0}, {20, 0, 0}, {0, 20, 0}, {0, 0, -20});
-    for (Zel3DRep* const first : std::initializer_list<Zel3DRep*>{&line, &block}) {
+    const float points[] = {-10, 0, 0, 10, 0, 0};
+    const unsigned ends[] = {0, 1};
+    Zel3DCustomRep edge(new Zel3DIndexedLineGP(points, 2, 2, ends, 1, ZelLineOpen, 1), Kind(ZelKindEdge));
+    edge.SetBoundingElement(Zel3DBoundingSphere({0, 0, 0}, 10, 0));
+    Zel3DRep* const cases[][2] = {{&line, &block}, {&block, &line}, {&block, &edge}, {&edge, &block}};
+    for (const auto& [first, second] : cases) {
         viewpoint->AddRep(first);
-        viewpoint->AddRep(first == &line ? static_cast<Zel3DRep*>(&block) : &line);
+        viewpoint->AddRep(second);
         Pick(100, 50, 2);
-        EXPECT_EQ(Path(0).GetTopRep(), &line) << first->IsA();
-        viewpoint->RemoveRep(&line);
-        viewpoint->RemoveRep(&block);
+        const bool hasLine = first == &line || second == &line;
+        EXPECT_EQ(Path(0).GetTopRep(), hasLine ? static_cast<Zel3DRep*>(&line) : &block) << first->IsA();
+        viewpoint->RemoveRep(first);
+        viewpoint->RemoveRep(second);
     }
 }
 

@@ -227,8 +227,8 @@ TEST_F(Lying, LeavesOutEdgesRightBehindAThinSheet)
             }
 }
 
-// A red rib below a black plate, and a stud with black rims below a red one
-TEST_F(Lying, LeavesOutEdgesOfCuboidsAndCylindersThere)
+// A red rib below a black plate
+TEST_F(Lying, LeavesOutEdgesOfBlocksThere)
 {
     constexpr float behind = -0.025f; // half a pixel
     m_support->DisableLighting(1);
@@ -239,10 +239,35 @@ TEST_F(Lying, LeavesOutEdgesOfCuboidsAndCylindersThere)
             rib->Modify({-2, 0, behind}, {4, 0, 0}, {0, 0.5f, 0}, {0, 0, -0.5f});
             rib->SetColorRGBA(255, 0, 0, 255);
             EXPECT_LT(CountRed({MakePlate(-behind), rib}), 10) << type << slant;
-            const auto makeRed = [] { return new Plate({0, 0, 0}, {3, 0, 0}, {0, 2, 0}, {255, 0, 0}); };
-            auto* const stud = new Zel3DCylinderRep({0, 0, -0.2f}, {0, 0, behind}, 1, nullptr);
-            EXPECT_NEAR(CountRed({makeRed(), stud}), CountRed({makeRed()}), 10) << type << slant;
         }
+}
+
+// The black rim of a tank below a red roof, which has finer facets: between its corners the rim lies behind them.
+TEST_F(Lying, IsSeenWholeWhereATankMeetsItsRoof)
+{
+    constexpr int sides = 64;
+    constexpr float radius = 4, height = 1;
+    std::vector<float> points = {0, 0, height};
+    std::vector<int> triangles;
+    for (int i = 0; i < sides; ++i) {
+        const float angle = 2 * std::numbers::pi_v<float> * float(i) / sides;
+        points.insert(points.end(), {radius * std::cos(angle), radius * std::sin(angle), 0});
+        triangles.insert(triangles.end(), {0, 3 + 3 * i, 3 + 3 * ((i + 1) % sides)});
+    }
+    const auto makeRoof = [&] {
+        ZelGraphicAttributeSet red;
+        red.SetGeometryKind(ZelKindSkin);
+        red.SetColorRGBA(255, 0, 0, 255);
+        auto* const face = new Zel3DFaceGP(points.data(), int(points.size()), nullptr, 0, triangles.data(), sides,
+                                           nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 7, nullptr);
+        auto* const rep = new Zel3DCustomRep(face, red);
+        rep->SetBoundingElement(Zel3DBoundingSphere({0, 0, 0}, radius, 0));
+        return rep;
+    };
+    m_support->DisableLighting(1);
+    See(ZelParallel, {0, 0, -1});
+    auto* const tank = new Zel3DCylinderRep({0, 0, -2}, {0, 0, 0}, radius, nullptr);
+    EXPECT_LT(CountRed({makeRoof(), tank}), CountRed({makeRoof()}) - 700);
 }
 
 // A red frame around a black block, whichever is drawn first. The outline, which is black, hides no edges either.
@@ -265,6 +290,9 @@ TEST_F(Lying, IsSeenBeforeTheEdgesAndTheOutlineOfABlock)
         EXPECT_GT(whole, 200);
         EXPECT_EQ(CountRed({makeBlock(frame, 255, 1), makeBlock(all, 0, 1)}), whole) << mode;
         EXPECT_EQ(CountRed({makeBlock(all, 255, 8)}), alone) << mode;
+        // And its own edges before those of other solids
+        EXPECT_LT(CountRed({makeBlock(all, 0, 1), MakeSquares(0, 1)}), 10) << mode;
+        EXPECT_LT(CountRed({MakeSquares(0, 1), makeBlock(all, 0, 1)}), 10) << mode;
     }
 }
 
