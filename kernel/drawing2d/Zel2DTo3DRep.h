@@ -23,7 +23,7 @@ class Zel2DTo3DRep : public Zel3DBagRep {
     // In a fixed plane: elements cover each other by their drawing order, whatever their depth, among all such
     // drawings, and no solid hides them. In front: those of this one also cover elements of the same order in drawings
     // that aren't. In others, solids hide elements with a geometry kind; from ZelKindSkin on, these show materials.
-    // Where such shapes cover each other, in one drawing or in two that are less than four pixels' size apart, the
+    // Where such shapes cover each other, in one drawing or in two that are less than two pixels' size apart, the
     // upper one needs a higher priority, above 4, or they fight for pixels.
     void SetOrdered(int on, int inFront) { m_ordered = on, m_inFront = inFront, Changed(); }
     int IsOrdered() const { return m_ordered; }

@@ -78,6 +78,7 @@ void ZelDisplayList::Reset()
     m_vertexBuffer = nullptr;
     m_toleranceCode = 1;
     m_reference = 0;
+    m_priorities = 0;
     m_textTotal = 0;
     m_refinement = {};
 
@@ -275,6 +276,7 @@ void ZelDisplayList::WriteState(ElementList& list)
         Write(list, FromInt(m_reference), Opcode::Reference);
     }
     const ZelGraphicAttributeSet &wanted = list.attribute, &written = list.writtenAttribute;
+    m_priorities |= 1u << wanted.GetPriority();
     if (m_type == ZelDisplayList2D) list.layers |= 1u << GetLayer(wanted.GetPriority(), m_reference);
     if (wanted.attributes != written.attributes ||
         (wanted.GetColor() == ZelColorTrueColor && wanted.rgba != written.rgba)) {

@@ -67,6 +67,8 @@ public:
     static int GetLayer(int order, int reference) { return std::clamp(order + reference, 0, 15); }
     unsigned int GetLayers(int list) const { return m_lists[list].layers; } // a bit for each one that has any
 
+    unsigned int GetPriorities() const { return m_priorities; } // of all elements, a bit for each
+
     struct ClippingPlanes {
         int count = 0, mode = 0;
         float points[6][3] = {}, normals[6][3] = {};
@@ -224,6 +226,7 @@ private:
 
     ClippingPlanes m_clippingPlanes;
     int m_spritesMode = 0;
+    unsigned int m_priorities = 0;
     int m_textTotal = 0;
 
     // Copies lie one behind the other; what doesn't fit any more gets a block of its own until Reset makes room.

@@ -27,13 +27,15 @@ public:
     // --- The frame: sends out what is open, since that was meant for the old values ---
     const OpenGLFrame& GetFrame() const { return m_sender.GetFrame(); }
     OpenGLFrame& ChangeFrame();
-    void SetHighestLevel(int level) { m_sender.ChangeFrame().highestLevel = float(level); } // for this batch, too
+    // What is open lies on them, too.
+    void SetDrawings(const OpenGLFrame::Drawings& drawings) { m_sender.ChangeFrame().drawings = drawings; }
 
     // --- The last scene in each part of the window. What is drawn over its picture has its lights and depths ---
     struct Depths {
         float scale = 0, offset = 0;  // of the projection; 0: there was no scene yet
         bool hasLinesOnFaces = false; // these are moved back, so that the lines are seen
-        int highestLevel = 0;         // of flat surfaces, see OpenGLVertex
+        unsigned priorities = 0;      // of its elements, a bit for each
+        OpenGLFrame::Drawings drawings;
     };
     void KeepScene(const Screen::Rectangle& part, const Depths& depths);
     void UseSceneLights(const Screen::Rectangle& part);

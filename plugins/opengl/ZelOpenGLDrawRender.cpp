@@ -83,6 +83,14 @@ bool HasLines(const ZelViewpoint& viewpoint)
     return false;
 }
 
+// In a plane of the scene, what has a higher priority lies over the rest, and letters between it and what has the same
+// one. Priorities that nothing has take no room, or the highest would shine through walls.
+constexpr int usualPriority = ZelGraphicAttributeSet().GetPriority();
+int FindLevel(int priority, unsigned priorities) // a bit for each that there is
+{
+    return 2 * std::popcount(priorities & ((2u << priority) - (2u << usualPriority)));
+}
+
 // The plane through a point of the matrix's frame, as the eye sees it. Normals take the cofactors.
 void TransformPlane(const OpenGLMatrix& matrix, const float* point, const float* normal, float (&plane)[4])
 {
@@ -235,7 +243,40 @@ void ZelOpenGLDrawRender::ChooseDepths(const ZelViewpoint& viewpoint)
     }
     BringForward(0);
     RankFaces(m_rank = 0);
-    m_drawing.SetHighestLevel(m_depths.highestLevel);
+    const list<ZelPooledDisplayList>& lists = viewpoint.GetFilledDisplayList();
+    for (int i = 0; i < lists.Count(); ++i) m_depths.priorities |= lists[i]->GetPriorities();
+    m_depths.drawings.highestLevel = float(FindLevel(15, m_depths.priorities) + 1);
+    m_drawing.SetDrawings(m_depths.drawings);
+}
+
+// Below the usual priority, elements would sink into what the drawing lies on. Maps of shadows are exact.
+int ZelOpenGLDrawRender::GetLevel(bool areLetters)
+{
+    const int priority = m_currentAttribute.GetPriority();
+    if (!m_3DViewpoint || GetRenderMode() == ZelRenderDepth || priority < usualPriority) return 0;
+    const int level = FindLevel(priority, m_depths.priorities);
+    if (level > 0 && !areLetters) AddDrawing(); // hundreds of names may face the viewer, and nothing lies on them
+    return level + areLetters;
+}
+
+// In its plane, lines come before the surfaces. Elsewhere they would shine through walls.
+void ZelOpenGLDrawRender::AddDrawing()
+{
+    constexpr float origin[] = {0, 0, 0}, normal[] = {0, 0, 1};
+    const OpenGLMatrix& matrix = m_drawing.GetMatrix();
+    float plane[4];
+    TransformPlane(matrix, origin, normal, plane);
+    const double distance = std::hypot(matrix.m[12], matrix.m[13], matrix.m[14]);
+    const auto isSame = [&](const float(&known)[4]) {
+        const float turn = std::hypot(known[0] - plane[0], known[1] - plane[1], known[2] - plane[2]);
+        return turn < 1e-6f && std::abs(known[3] - plane[3]) <= 1e-6 * distance;
+    };
+    OpenGLFrame::Drawings& drawings = m_depths.drawings;
+    const auto count = size_t(drawings.count);
+    if (count == drawings.Most || std::ranges::any_of(std::span(drawings.planes).first(count), isSame)) return;
+    std::ranges::copy(plane, drawings.planes[count]);
+    ++drawings.count;
+    m_drawing.SetDrawings(drawings);
 }
 
 // Towards the eye, by the size of so many pixels.

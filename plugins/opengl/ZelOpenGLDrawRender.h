@@ -261,6 +261,7 @@ private:
     void KeepPieces(const ZelRefinementEngine::BarsCBData& bars);
     void DrawPieces();
     int GetLevel(bool areLetters);
+    void AddDrawing();
     void DrawFan(const float* xy, int count);
     void DrawPrimitives(const float* xy, int primitives, const int* types, const int* sizes, const int* indices);
     void DrawText(const float* point, const ZelUnicodeString& text, const zel::TextOnScreen& placed);

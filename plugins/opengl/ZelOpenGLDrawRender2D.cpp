@@ -81,17 +81,6 @@ void ZelOpenGLDrawRender::ImmediateDraw2DPolygon(const float* xy, int count, int
     if (found > 0) DrawPrimitives(points, found, foundTypes, foundSizes, foundIndices);
 }
 
-// In a plane of the scene, what has a higher priority lies over the rest, and letters between it and what has the same
-// one. Below the usual priority, elements would sink into what the drawing lies on. Maps of shadows are exact.
-int ZelOpenGLDrawRender::GetLevel(bool areLetters)
-{
-    constexpr int usual = ZelGraphicAttributeSet().GetPriority();
-    if (!m_3DViewpoint || GetRenderMode() == ZelRenderDepth) return 0;
-    const int level = std::max(2 * (m_currentAttribute.GetPriority() - usual) + areLetters, 0);
-    if (level > m_depths.highestLevel) m_drawing.SetHighestLevel(m_depths.highestLevel = level);
-    return level;
-}
-
 void ZelOpenGLDrawRender::DrawFan(const float* xy, int count)
 {
     if (count < 3) return;

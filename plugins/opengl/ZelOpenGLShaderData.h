@@ -3,6 +3,7 @@
 
 #include "plugins/opengl/OpenGLPrograms.h"
 
+#include <cstddef>
 #include <cstdint>
 #include <epoxy/gl.h>
 
@@ -58,8 +59,13 @@ struct OpenGLFrame {
     float shift[4];
     float rank;            // of faces in one place the highest is seen
     float symbolScale = 1; // pixels of symbols for one of the window
-    float highestLevel;    // of flat surfaces so far: lines, symbols and images lie on it
-    float unused;
+    // In space, so far. Lines and symbols in their planes lie on the highest level of their surfaces, and all but edges
+    // do once there is no room for more planes.
+    struct Drawings {
+        static constexpr size_t Most = 16;
+        float highestLevel = 0, count = 0;
+        float planes[Most][4] = {};
+    } drawings;
 };
 
 // How a lit surface reflects; a factor of the element's own colour, or a colour of its own.

@@ -56,6 +56,23 @@ flat out ivec2 pattern;   // its bits, and how many pixels each one stands for
 };
 #endif
 
+#if !defined(MESH) && !defined(GRADIENT)
+// Or so close to one that its surfaces might hide it.
+bool IsOnDrawing(vec3 toEye, float distance)
+{
+#ifdef LINE
+    bool isEdge = uintBitsToFloat(paint.y) < ofLines; // as those of ribs, which would shine through their plating
+#else
+    const bool isEdge = false;
+#endif
+    if (int(rank.w) == drawings.length() && !isEdge) return true;
+    float most = 0.3 * rank.z * 2.0 / (projection[1][1] * viewport.y) * distance;
+    for (int i = 0; i < int(rank.w); ++i)
+        if (abs(dot(drawings[i], vec4(toEye, 1.0))) < most) return true;
+    return false;
+}
+#endif
+
 void main()
 {
     int place = int(record);
@@ -78,12 +95,12 @@ void main()
 #if defined(MESH) || defined(GRADIENT)
     float level = max(-normal.w, 0.0);
 #else
-    float level = rank.z; // or surfaces would hide what lies on them
+    float level = IsOnDrawing(toEye, gl_Position.w) ? rank.z : 0.0;
 #endif
     // Levels are apart by what rounding does to depths and corners, but only by a part of a pixel's size: far away, the
-    // highest would shine through walls.
-    float apart = 2.0 * rounding / gl_DepthRange.diff * gl_Position.w - 0.02 * GetStep();
-    gl_Position.z -= level * min(apart, -0.15 * GetStep());
+    // highest would shine through walls. What has a priority also lies over glass that is seen at a slant.
+    gl_Position.z -= level * min(4.0 * rounding / gl_DepthRange.diff * gl_Position.w, -0.2 * GetStep());
+    if (level > 1.0) gl_Position.z += (0.15 + 0.02 * level) * GetStep();
 #ifdef PLACES
     eyePosition = toEye;
     turnedPosition = vec3(dot(x.xyz, position), dot(y.xyz, position), dot(z.xyz, position));

@@ -453,34 +453,67 @@ TEST_F(Lying, IsSeenByPriorityInADrawing)
     const ZelGraphicAttributeSet above = makeLook(255, ZelKindSkin, 5);
     const int whole = count({makeSign(above, Sign)});
     EXPECT_EQ(count({makeSign(makeLook(0, ZelKindSkin, 4), Name), makeSign(above, Sign)}), whole);
+    // Nor does glass below a sign tint it, seen at a slant.
+    See(ZelPerspective, {0.2f, 1, -1});
+    ZelGraphicAttributeSet glass = makeLook(0, ZelKindSkin, 4);
+    glass.SetAlpha(128);
+    glass.SetTransparentMode(1);
+    EXPECT_EQ(CountRed({place({makeGround(glass), makeSign(above, Sign)}, 0)}),
+              CountRed({place({makeSign(above, Sign)}, 0)}));
+    // Nor do names on a sign of the same one tear, seen from the other end of a building.
+    constexpr float far = 200;
+    m_viewpoint->SetOrigin(ZelMathPointf(0, 0, 0) - far * ZelMathVectorf(m_viewpoint->GetSightDirection()));
+    m_viewpoint->SetFocus(far);
+    m_viewpoint->SetZoom(20.0f / (Height / 2));
+    const auto countInBuilding = [&](std::initializer_list<Zel2DRep*> elements) {
+        return CountRed(
+            {place(elements, 0), new Zel3DCuboidRep({-300, -300, 300}, {600, 0, 0}, {0, 600, 0}, {0, 0, 3}, 0)});
+    };
+    const ZelGraphicAttributeSet usual = makeLook(255, ZelKindSkin, 4);
+    const int name = countInBuilding({makeSign(usual, Name)});
+    EXPECT_GT(name, 100);
+    EXPECT_NEAR(countInBuilding({makeGround(makeLook(0, ZelKindSkin, 4)), makeSign(usual, Name)}), name, 0.1 * name);
     // The highest one doesn't shine through a thin sheet.
     constexpr float pixel = 0.05f;
     See(ZelPerspective, {0, 0, -1});
     EXPECT_EQ(CountRed({place({makeSign(makeLook(255, ZelKindSkin, 15), Sign)}, -pixel), MakePlate(pixel)}), 0);
 }
 
-// Marks on a plan, in a scene all around the eye, as a building is.
+// Marks and feedback on a plan, in a scene all around the eye, as a building is. Walls hide them as without it.
 TEST_F(Lying, IsSeenOnADrawingOfTheHighestPriority)
 {
+    constexpr float wall = 0.075f; // one and a half pixels
     See(ZelPerspective, {0, 0, -1});
-    const ZelMathPointf behind = m_viewpoint->GetOrigin() + ZelMathVectorf(0, 0, 2);
+    const auto makeBuilding = [&] {
+        const ZelMathPointf behind = m_viewpoint->GetOrigin() + ZelMathVectorf(0, 0, 2);
+        return new Zel3DCuboidRep(behind, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, 0);
+    };
+    const auto makePlan = [](float z) {
+        constexpr float corners[] = {-3.1f, -1.3f, 3.3f, -1.7f, 3, 1.9f, -3.2f, 1.4f};
+        auto* const plan = new Zel2DPolygonRep(corners, 4, 1);
+        ZelGraphicAttributeSet black;
+        black.SetColorRGBA(0, 0, 0, 255);
+        black.SetGeometryKind(ZelKindSkin);
+        black.SetPriority(15);
+        plan->SetGraphicAttributes(black);
+        auto* const drawing = new Zel2DBagRep;
+        drawing->AddChild(*plan);
+        return new Zel2DTo3DRep(drawing, {0, 0, z}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed);
+    };
     for (const ZelGeometryKind kind : {ZelKindEdge, ZelKindSkin})
         for (const Look& look : looks) {
-            constexpr float corners[] = {-3.1f, -1.3f, 3.3f, -1.7f, 3, 1.9f, -3.2f, 1.4f};
-            auto* const plan = new Zel2DPolygonRep(corners, 4, 1);
-            ZelGraphicAttributeSet black;
-            black.SetColorRGBA(0, 0, 0, 255);
-            black.SetGeometryKind(ZelKindSkin);
-            black.SetPriority(15);
-            plan->SetGraphicAttributes(black);
-            auto* const drawing = new Zel2DBagRep;
-            drawing->AddChild(*plan);
-            const int whole = CountRed({MakeMark(look, 0, 255, kind)});
-            EXPECT_EQ(CountRed({MakeMark(look, 0, 255, kind),
-                                new Zel2DTo3DRep(drawing, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed),
-                                new Zel3DCuboidRep(behind, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, 0)}),
-                      whole)
-                << look.name << kind;
+            const auto makeMark = [&](float z) { return MakeMark(look, z, 255, kind); };
+            const int whole = CountRed({makeMark(0)});
+            EXPECT_EQ(CountRed({makeMark(0), makePlan(0), makeBuilding()}), whole) << look.name << kind;
+            EXPECT_EQ(CountRed({makePlan(0), makeBuilding()}, makeMark(0)), whole) << look.name << kind;
+            if (kind == ZelKindEdge)
+                EXPECT_EQ(CountRed({makeMark(-wall), MakePlate(wall), makePlan(-1), makeBuilding()}),
+                          CountRed({makeMark(-wall), MakePlate(wall), makeBuilding()}))
+                    << look.name;
         }
+    // However many plans there are
+    auto* const plans = new Zel3DBagRep;
+    for (float z = -5; z <= 0; z += 0.125f) plans->AddChild(*makePlan(z));
+    EXPECT_EQ(CountRed({MakeMark(looks[0], 0), plans, makeBuilding()}), CountRed({MakeMark(looks[0], 0)}));
 }
 }
