@@ -66,7 +66,11 @@ void ZelOpenGLDrawRender::ImmediateDraw2DImagePixel(const float* xy, const ZelPi
 {
     if (!xy || !image) return;
     const float point[] = {xy[0], xy[1], 0};
+    const auto level = float(GetLevel(false)); // higher up it would hide the names on it
+    const bool hasLevels = m_depths.drawings.count > 0;
+    if (hasLevels) m_drawing.ChangeFrame().drawings.highestLevel = level;
     DrawImage(point, *image, ZelPlaceImage(*image, dx, dy, false), alphaMode);
+    if (hasLevels) m_drawing.SetDrawings(m_depths.drawings);
 }
 
 // Without the alpha mode, images cover all of their rectangle. They fade with what is forced on them from above, as all

@@ -3,6 +3,7 @@
 #include "kernel/drawing2d/Zel2DBagRep.h"
 #include "kernel/drawing2d/Zel2DCustomRep.h"
 #include "kernel/drawing2d/Zel2DGeometricTextGP.h"
+#include "kernel/drawing2d/Zel2DImagePixelRep.h"
 #include "kernel/drawing2d/Zel2DQuadStripGP.h"
 #include "kernel/drawing2d/Zel2DShapeReps.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
@@ -515,5 +516,33 @@ TEST_F(Lying, IsSeenOnADrawingOfTheHighestPriority)
     auto* const plans = new Zel3DBagRep;
     for (float z = -5; z <= 0; z += 0.125f) plans->AddChild(*makePlan(z));
     EXPECT_EQ(CountRed({MakeMark(looks[0], 0), plans, makeBuilding()}), CountRed({MakeMark(looks[0], 0)}));
+}
+
+// A name on a picture, also where there are several.
+TEST_F(Lying, IsSeenOnThePictureOfEachLabel)
+{
+    m_support->DisableLighting(1);
+    See(ZelPerspective, {0, 0, -1});
+    ZelGraphicAttributeSet red;
+    red.SetColorRGBA(255, 0, 0, 255);
+    red.SetGeometryKind(ZelKindSkin);
+    const auto makeLabel = [&](float x) {
+        const float corner[] = {0, 0}, middle[] = {1, 1};
+        const auto image = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(40, 40, ZelPixelImageRGB));
+        auto* const name =
+            new Zel2DCustomRep(new Zel2DGeometricTextGP(middle, "H", 1, 1, 2, 1, ZelFont::sGetFont("DejaVuSans.ttf", 0),
+                                                        0, 0, -10000, 1, 0, 0, ZelFont::sGetVisuFontCurrentVersion()),
+                               red);
+        name->SetBoundingElement({0, 2, 0, 2});
+        auto* const drawing = new Zel2DBagRep;
+        auto* const ground = new Zel2DImagePixelRep(corner, image.Get(), 1, 0, 0, 0);
+        ground->SetGraphicAttributes(red);
+        drawing->AddChild(*ground);
+        drawing->AddChild(*name);
+        return new Zel2DTo3DRep(drawing, {x, 0, 0}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed);
+    };
+    const int alone = CountRed({makeLabel(-3)});
+    EXPECT_GT(alone, 50);
+    EXPECT_EQ(CountRed({makeLabel(-3), makeLabel(0)}), 2 * alone);
 }
 }
