@@ -262,6 +262,9 @@ int ZelOpenGLDrawRender::GetLevel(bool areLetters)
 // In its plane, lines come before the surfaces. Elsewhere they would shine through walls.
 void ZelOpenGLDrawRender::AddDrawing()
 {
+    OpenGLFrame::Drawings& drawings = m_depths.drawings;
+    const auto count = size_t(drawings.count);
+    if (count == drawings.Most) return;
     constexpr float origin[] = {0, 0, 0}, normal[] = {0, 0, 1};
     const OpenGLMatrix& matrix = m_drawing.GetMatrix();
     float plane[4];
@@ -271,9 +274,7 @@ void ZelOpenGLDrawRender::AddDrawing()
         const float turn = std::hypot(known[0] - plane[0], known[1] - plane[1], known[2] - plane[2]);
         return turn < 1e-6f && std::abs(known[3] - plane[3]) <= 1e-6 * distance;
     };
-    OpenGLFrame::Drawings& drawings = m_depths.drawings;
-    const auto count = size_t(drawings.count);
-    if (count == drawings.Most || std::ranges::any_of(std::span(drawings.planes).first(count), isSame)) return;
+    if (std::ranges::any_of(std::span(drawings.planes).first(count), isSame)) return;
     std::ranges::copy(plane, drawings.planes[count]);
     ++drawings.count;
     m_drawing.SetDrawings(drawings);
