@@ -276,7 +276,8 @@ void ZelDisplayList::WriteState(ElementList& list)
         Write(list, FromInt(m_reference), Opcode::Reference);
     }
     const ZelGraphicAttributeSet &wanted = list.attribute, &written = list.writtenAttribute;
-    m_priorities |= 1u << wanted.GetPriority();
+    if (&list < m_lists + Default2DMode || &list == m_lists + FurtiveLineic) // the others lie above all
+        m_priorities |= 1u << wanted.GetPriority();
     if (m_type == ZelDisplayList2D) list.layers |= 1u << GetLayer(wanted.GetPriority(), m_reference);
     if (wanted.attributes != written.attributes ||
         (wanted.GetColor() == ZelColorTrueColor && wanted.rgba != written.rgba)) {

@@ -67,7 +67,7 @@ public:
     static int GetLayer(int order, int reference) { return std::clamp(order + reference, 0, 15); }
     unsigned int GetLayers(int list) const { return m_lists[list].layers; } // a bit for each one that has any
 
-    unsigned int GetPriorities() const { return m_priorities; } // of all elements, a bit for each
+    unsigned int GetPriorities() const { return m_priorities; } // of what solids hide, a bit for each
 
     struct ClippingPlanes {
         int count = 0, mode = 0;

@@ -34,7 +34,7 @@ public:
     struct Depths {
         float scale = 0, offset = 0;  // of the projection; 0: there was no scene yet
         bool hasLinesOnFaces = false; // these are moved back, so that the lines are seen
-        unsigned priorities = 0;      // of its elements, a bit for each
+        unsigned priorities = 0;      // of what solids hide, a bit for each
         OpenGLFrame::Drawings drawings;
     };
     void KeepScene(const Screen::Rectangle& part, const Depths& depths);

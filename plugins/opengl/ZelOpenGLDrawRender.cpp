@@ -254,6 +254,7 @@ int ZelOpenGLDrawRender::GetLevel(bool areLetters)
 {
     const int priority = m_currentAttribute.GetPriority();
     if (!m_3DViewpoint || GetRenderMode() == ZelRenderDepth || priority < usualPriority) return 0;
+    if (!m_states.GetDepthTest()) return 0; // nothing hides it
     const int level = FindLevel(priority, m_depths.priorities);
     if (level > 0 && !areLetters) AddDrawing(); // hundreds of names may face the viewer, and nothing lies on them
     return level + areLetters;
@@ -269,6 +270,9 @@ void ZelOpenGLDrawRender::AddDrawing()
     const OpenGLMatrix& matrix = m_drawing.GetMatrix();
     float plane[4];
     TransformPlane(matrix, origin, normal, plane);
+    const int towardsEye = m_drawing.GetFrame().projection[11] != 0 ? 3 : 2;
+    if (plane[towardsEye] < 0)
+        for (float& part : plane) part = -part;
     const double distance = std::hypot(matrix.m[12], matrix.m[13], matrix.m[14]);
     const auto isSame = [&](const float(&known)[4]) {
         const float turn = std::hypot(known[0] - plane[0], known[1] - plane[1], known[2] - plane[2]);

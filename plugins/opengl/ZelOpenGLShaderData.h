@@ -62,7 +62,7 @@ struct OpenGLFrame {
     // In space, so far. Lines and symbols in their planes lie on the highest level of their surfaces, and all but edges
     // do once there is no room for more planes.
     struct Drawings {
-        static constexpr size_t Most = 16;
+        static constexpr size_t Most = 32;
         float highestLevel = 0, count = 0;
         float planes[Most][4] = {};
     } drawings;

@@ -57,18 +57,22 @@ flat out ivec2 pattern;   // its bits, and how many pixels each one stands for
 #endif
 
 #if !defined(MESH) && !defined(GRADIENT)
-// Or so close to one that its surfaces might hide it.
-bool IsOnDrawing(vec3 toEye, float distance)
+// Or so close before one that its surfaces might hide it. What lies behind it would shine through walls there, and edges
+// also before it, as those of ribs through their plating.
+bool IsOnDrawing(vec3 toEye, float distance, vec3 origin)
 {
 #ifdef LINE
-    bool isEdge = uintBitsToFloat(paint.y) < ofLines; // as those of ribs, which would shine through their plating
+    bool isEdge = uintBitsToFloat(paint.y) < ofLines;
 #else
     const bool isEdge = false;
 #endif
     if (int(rank.w) == drawings.length() && !isEdge) return true;
-    float most = 0.3 * rank.z * 2.0 / (projection[1][1] * viewport.y) * distance;
-    for (int i = 0; i < int(rank.w); ++i)
-        if (abs(dot(drawings[i], vec4(toEye, 1.0))) < most) return true;
+    float rounded = 8.0 * rounding * (length(toEye) + max(length(origin), length(toScene[3].xyz)));
+    float most = isEdge ? rounded : 0.3 * rank.z * 2.0 / (projection[1][1] * viewport.y) * distance + rounded;
+    for (int i = 0; i < int(rank.w); ++i) {
+        float before = dot(drawings[i], vec4(toEye, 1.0));
+        if (before > -rounded && before < most) return true;
+    }
     return false;
 }
 #endif
@@ -95,12 +99,13 @@ void main()
 #if defined(MESH) || defined(GRADIENT)
     float level = max(-normal.w, 0.0);
 #else
-    float level = IsOnDrawing(toEye, gl_Position.w) ? rank.z : 0.0;
+    float level = IsOnDrawing(toEye, gl_Position.w, vec3(x.w, y.w, z.w)) ? rank.z : 0.0;
 #endif
-    // Levels are apart by what rounding does to depths and corners, but only by a part of a pixel's size: far away, the
-    // highest would shine through walls. What has a priority also lies over glass that is seen at a slant.
-    gl_Position.z -= level * min(4.0 * rounding / gl_DepthRange.diff * gl_Position.w, -0.2 * GetStep());
-    if (level > 1.0) gl_Position.z += (0.15 + 0.02 * level) * GetStep();
+    // Levels are apart by what rounding does to depths and corners, and no more: the highest would hide a carpet on the
+    // plan. Far away that is a part of a pixel's size at most, or it would shine through walls.
+    float apart =
+        rounding * (4.0 / gl_DepthRange.diff * gl_Position.w + 2.0 * projection[2][2] * toEye.z) - 0.002 * GetStep();
+    gl_Position.z -= level * min(apart, -0.22 * GetStep());
 #ifdef PLACES
     eyePosition = toEye;
     turnedPosition = vec3(dot(x.xyz, position), dot(y.xyz, position), dot(z.xyz, position));

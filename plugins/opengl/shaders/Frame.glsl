@@ -22,7 +22,7 @@ layout(std140) uniform Frame {
                       // them
     vec4 rank;        // x: of faces in one place the highest is seen; y: pixels of symbols for one of the window;
                       // z: the highest level of a flat surface; w: the number of planes that have any
-    vec4 drawings[16]; // these planes; when all are used, there may be more
+    vec4 drawings[32]; // these planes; when all are used, there may be more
 };
 const int hiddenLines = 2, hiddenOutlines = 4; // of what the frame's content may be
 const float rounding = 1.2e-7;                 // of depths

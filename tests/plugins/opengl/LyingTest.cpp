@@ -19,6 +19,7 @@
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/reps/ZelVizMonoWireRep.h"
 #include "kernel/reps/ZelVizUV3DRep.h"
+#include "kernel/settings/ZelVisualizationSettings.h"
 #include "kernel/uv/ZelUVCircle.h"
 #include "kernel/uv/ZelVizUV3DLine.h"
 #include "kernel/vertexbuffers/ZelVizPrimitiveSet.h"
@@ -435,7 +436,18 @@ TEST_F(Lying, IsSeenByPriorityInADrawing)
                     EXPECT_EQ(CountRed({place({ground, makeSign(look, shape)}, 0)}), whole)
                         << slant << type << kind << shape;
                 }
-    // Nor do they tear when one looks at something ten times as near, in a scene all around.
+    // Nor do they tear in a parallel view whose eye is far away, as after a look at the whole site.
+    for (const float slant : {0.0f, 0.3f, 1.0f}) {
+        See(ZelParallel, {0.2f, slant, -1});
+        m_viewpoint->SetOrigin(ZelMathPointf(0, 0, 0) - 20000 * ZelMathVectorf(m_viewpoint->GetSightDirection()));
+        m_viewpoint->SetZoom(200.0f / (Height / 2));
+        const ZelGraphicAttributeSet field = makeLook(255, ZelKindSkin, 6);
+        const int whole = CountRed({place({makeSign(field, Sign)}, 0)});
+        EXPECT_GT(whole, 100);
+        EXPECT_EQ(CountRed({place({makeGround(makeLook(0, ZelKindSkin, 5)), makeSign(field, Sign)}, 0)}), whole)
+            << slant;
+    }
+    // Nor when one looks at something ten times as near, in a scene all around.
     See(ZelPerspective, {0.2f, 1, -1});
     m_viewpoint->SetFocus(5);
     m_viewpoint->SetZoom(200.0f / (Height / 2));
@@ -454,13 +466,6 @@ TEST_F(Lying, IsSeenByPriorityInADrawing)
     const ZelGraphicAttributeSet above = makeLook(255, ZelKindSkin, 5);
     const int whole = count({makeSign(above, Sign)});
     EXPECT_EQ(count({makeSign(makeLook(0, ZelKindSkin, 4), Name), makeSign(above, Sign)}), whole);
-    // Nor does glass below a sign tint it, seen at a slant.
-    See(ZelPerspective, {0.2f, 1, -1});
-    ZelGraphicAttributeSet glass = makeLook(0, ZelKindSkin, 4);
-    glass.SetAlpha(128);
-    glass.SetTransparentMode(1);
-    EXPECT_EQ(CountRed({place({makeGround(glass), makeSign(above, Sign)}, 0)}),
-              CountRed({place({makeSign(above, Sign)}, 0)}));
     // Nor do names on a sign of the same one tear, seen from the other end of a building.
     constexpr float far = 200;
     m_viewpoint->SetOrigin(ZelMathPointf(0, 0, 0) - far * ZelMathVectorf(m_viewpoint->GetSightDirection()));
@@ -474,6 +479,13 @@ TEST_F(Lying, IsSeenByPriorityInADrawing)
     const int name = countInBuilding({makeSign(usual, Name)});
     EXPECT_GT(name, 100);
     EXPECT_NEAR(countInBuilding({makeGround(makeLook(0, ZelKindSkin, 4)), makeSign(usual, Name)}), name, 0.1 * name);
+    // Nor do those without a kind where solids hide all elements.
+    ZelSetAllZBufferElementMode(1);
+    See(ZelPerspective, {0.2f, 1, -1});
+    const ZelGraphicAttributeSet without = makeLook(255, ZelKindNone, 6);
+    EXPECT_EQ(CountRed({place({makeGround(makeLook(0, ZelKindNone, 5)), makeSign(without, Sign)}, 0)}),
+              CountRed({place({makeSign(without, Sign)}, 0)}));
+    ZelSetAllZBufferElementMode(0);
     // The highest one doesn't shine through a thin sheet.
     constexpr float pixel = 0.05f;
     See(ZelPerspective, {0, 0, -1});
@@ -516,6 +528,31 @@ TEST_F(Lying, IsSeenOnADrawingOfTheHighestPriority)
     auto* const plans = new Zel3DBagRep;
     for (float z = -5; z <= 0; z += 0.125f) plans->AddChild(*makePlan(z));
     EXPECT_EQ(CountRed({MakeMark(looks[0], 0), plans, makeBuilding()}), CountRed({MakeMark(looks[0], 0)}));
+}
+
+// Edges in the plane of a black sign are seen, such as those of a box on a plan. Ribs don't shine through their
+// plating.
+TEST_F(Lying, IsSeenOnlyInThePlaneOfADrawing)
+{
+    constexpr float pixel = 0.05f, corners[] = {-3, -1.5f, 3, -1.5f, 3, 1.5f, -3, 1.5f};
+    const auto makeSign = [&] {
+        ZelGraphicAttributeSet black;
+        black.SetColorRGBA(0, 0, 0, 255);
+        black.SetGeometryKind(ZelKindSkin);
+        black.SetPriority(5);
+        auto* const shape = new Zel2DPolygonRep(corners, 4, 1);
+        shape->SetGraphicAttributes(black);
+        auto* const drawing = new Zel2DBagRep;
+        drawing->AddChild(*shape);
+        return new Zel2DTo3DRep(drawing, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed);
+    };
+    for (const ZelProjectionType type : {ZelParallel, ZelPerspective}) {
+        See(type, {0, 0, -1});
+        for (const float thickness : {0.02f * pixel, 0.3f * pixel})
+            EXPECT_EQ(CountRed({MakePlate(thickness), MakeSquares(-thickness, 1), makeSign()}), 0) << type << thickness;
+        const int whole = CountRed({MakeSquares(0, 1)});
+        EXPECT_EQ(CountRed({MakeSquares(0, 1), makeSign()}), whole) << type;
+    }
 }
 
 // A name on a picture, also where there are several.
