@@ -103,9 +103,8 @@ void main()
 #endif
     // Levels are apart by what rounding does to depths and corners, and no more: the highest would hide a carpet on the
     // plan. Far away that is a part of a pixel's size at most, or it would shine through walls.
-    float apart =
-        rounding * (4.0 / gl_DepthRange.diff * gl_Position.w + 2.0 * projection[2][2] * toEye.z) - 0.002 * GetStep();
-    gl_Position.z -= level * min(apart, -0.22 * GetStep());
+    float rounded = rounding * (4.0 / gl_DepthRange.diff * gl_Position.w + 2.0 * abs(projection[2][2] * toEye.z));
+    gl_Position.z -= level * min(rounded - 0.002 * GetStep(), -0.22 * GetStep());
 #ifdef PLACES
     eyePosition = toEye;
     turnedPosition = vec3(dot(x.xyz, position), dot(y.xyz, position), dot(z.xyz, position));

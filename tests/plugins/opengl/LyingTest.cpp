@@ -436,17 +436,19 @@ TEST_F(Lying, IsSeenByPriorityInADrawing)
                     EXPECT_EQ(CountRed({place({ground, makeSign(look, shape)}, 0)}), whole)
                         << slant << type << kind << shape;
                 }
-    // Nor do they tear in a parallel view whose eye is far away, as after a look at the whole site.
-    for (const float slant : {0.0f, 0.3f, 1.0f}) {
-        See(ZelParallel, {0.2f, slant, -1});
-        m_viewpoint->SetOrigin(ZelMathPointf(0, 0, 0) - 20000 * ZelMathVectorf(m_viewpoint->GetSightDirection()));
-        m_viewpoint->SetZoom(200.0f / (Height / 2));
-        const ZelGraphicAttributeSet field = makeLook(255, ZelKindSkin, 6);
-        const int whole = CountRed({place({makeSign(field, Sign)}, 0)});
-        EXPECT_GT(whole, 100);
-        EXPECT_EQ(CountRed({place({makeGround(makeLook(0, ZelKindSkin, 5)), makeSign(field, Sign)}, 0)}), whole)
-            << slant;
-    }
+    // Nor do they tear in a parallel view whose eye is far before or behind them, as after a look at the whole site.
+    for (const float slant : {0.0f, 0.3f, 1.0f})
+        for (const float distance : {20000.0f, -20000.0f}) {
+            See(ZelParallel, {0.2f, slant, -1});
+            m_viewpoint->SetOrigin(ZelMathPointf(0, 0, 0) -
+                                   distance * ZelMathVectorf(m_viewpoint->GetSightDirection()));
+            m_viewpoint->SetZoom(200.0f / (Height / 2));
+            const ZelGraphicAttributeSet field = makeLook(255, ZelKindSkin, 6);
+            const int whole = CountRed({place({makeSign(field, Sign)}, 0)});
+            EXPECT_GT(whole, 100);
+            EXPECT_EQ(CountRed({place({makeGround(makeLook(0, ZelKindSkin, 5)), makeSign(field, Sign)}, 0)}), whole)
+                << slant << ' ' << distance;
+        }
     // Nor when one looks at something ten times as near, in a scene all around.
     See(ZelPerspective, {0.2f, 1, -1});
     m_viewpoint->SetFocus(5);
