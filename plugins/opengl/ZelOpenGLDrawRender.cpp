@@ -208,7 +208,8 @@ void ZelOpenGLDrawRender::BeginDraw(ZelViewpoint& viewpoint)
 
 void ZelOpenGLDrawRender::EndDraw(ZelViewpoint& viewpoint)
 {
-    if (m_drawsScene && IsInScene() && !m_support->IsDrawingRepPath() && !m_context.GetCanvas().IsPixelBufferUsed())
+    const bool isWhole = !m_isOverPicture && !m_support->IsDrawingRepPath();
+    if (m_drawsScene && IsInScene() && isWhole && !m_context.GetCanvas().IsPixelBufferUsed())
         m_drawing.KeepScene(viewpoint.GetStretchRectangle(), m_depths);
     m_drawing.Flush();
     EndLogicalOperation(m_states);

@@ -93,17 +93,22 @@ protected:
         rep->ComputeBoundingElement(1);
         return rep;
     }
+    int DrawAndCountRed()
+    {
+        Draw();
+        const auto image = ZelRef<ZelPixelImage>::Take(m_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+        const unsigned char* const pixels = image->GetPixelsToRead();
+        int count = 0;
+        for (size_t i = 0; i < size_t(Width) * Height; ++i) count += pixels[4 * i] > 200;
+        return count;
+    }
     // With these reps, which end
     int CountRed(std::initializer_list<Zel3DRep*> scene, Zel3DRep* furtive = nullptr)
     {
         for (Zel3DRep* const rep : scene)
             if (rep) m_viewpoint->AddRep(rep);
         if (furtive) m_viewpoint->AddFurtiveRep(furtive);
-        Draw();
-        const auto image = ZelRef<ZelPixelImage>::Take(m_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
-        const unsigned char* const pixels = image->GetPixelsToRead();
-        int count = 0;
-        for (size_t i = 0; i < size_t(Width) * Height; ++i) count += pixels[4 * i] > 200;
+        const int count = DrawAndCountRed();
         if (furtive) {
             m_viewpoint->RemoveFurtiveRep(furtive);
             furtive->Destroy();
@@ -503,13 +508,13 @@ TEST_F(Lying, IsSeenOnADrawingOfTheHighestPriority)
         const ZelMathPointf behind = m_viewpoint->GetOrigin() + ZelMathVectorf(0, 0, 2);
         return new Zel3DCuboidRep(behind, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, 0);
     };
-    const auto makePlan = [](float z) {
+    const auto makePlan = [](float z, unsigned priority = 15) {
         constexpr float corners[] = {-3.1f, -1.3f, 3.3f, -1.7f, 3, 1.9f, -3.2f, 1.4f};
         auto* const plan = new Zel2DPolygonRep(corners, 4, 1);
         ZelGraphicAttributeSet black;
         black.SetColorRGBA(0, 0, 0, 255);
         black.SetGeometryKind(ZelKindSkin);
-        black.SetPriority(15);
+        black.SetPriority(priority);
         plan->SetGraphicAttributes(black);
         auto* const drawing = new Zel2DBagRep;
         drawing->AddChild(*plan);
@@ -530,6 +535,26 @@ TEST_F(Lying, IsSeenOnADrawingOfTheHighestPriority)
     auto* const plans = new Zel3DBagRep;
     for (float z = -5; z <= 0; z += 0.125f) plans->AddChild(*makePlan(z));
     EXPECT_EQ(CountRed({MakeMark(looks[0], 0), plans, makeBuilding()}), CountRed({MakeMark(looks[0], 0)}));
+    // Nor do any that have moved over a kept picture bring out what lies behind a wall.
+    constexpr float thicker = 0.25f;
+    auto* const moving = new Zel3DBagRep;
+    moving->AddChild(*MakeMark(looks[0], -thicker));
+    for (unsigned priority = 5; priority < 16; ++priority)
+        moving->AddChild(*makePlan(-0.5f * float(priority), priority));
+    moving->SetCollectPath(1);
+    Zel3DRep* const scene[] = {MakePlate(thicker), makeBuilding(), moving};
+    for (Zel3DRep* const rep : scene) m_viewpoint->AddRep(rep);
+    m_support->ActivateSprites(1);
+    m_support->SetUpdateSpritesMapsFlag(1);
+    for (const float way : {0.0f, 0.1f, 0.2f, 0.3f, 0.0f}) {
+        moving->SetMatrix(Zel4x4Matrix(ZelMathVectorf(0, 0, -way)));
+        EXPECT_EQ(DrawAndCountRed(), 0) << way;
+    }
+    m_support->ActivateSprites(0);
+    for (Zel3DRep* const rep : scene) {
+        m_viewpoint->RemoveRep(rep);
+        rep->Destroy();
+    }
 }
 
 // Edges in the plane of a black sign are seen, such as those of a box on a plan. Ribs don't shine through their
