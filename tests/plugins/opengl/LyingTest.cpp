@@ -93,6 +93,19 @@ protected:
         rep->ComputeBoundingElement(1);
         return rep;
     }
+    static Zel3DRep* MakePlan(float z, unsigned priority = 15) // black, in a drawing
+    {
+        constexpr float corners[] = {-3.1f, -1.3f, 3.3f, -1.7f, 3, 1.9f, -3.2f, 1.4f};
+        ZelGraphicAttributeSet black;
+        black.SetColorRGBA(0, 0, 0, 255);
+        black.SetGeometryKind(ZelKindSkin);
+        black.SetPriority(priority);
+        auto* const plan = new Zel2DPolygonRep(corners, 4, 1);
+        plan->SetGraphicAttributes(black);
+        auto* const drawing = new Zel2DBagRep;
+        drawing->AddChild(*plan);
+        return new Zel2DTo3DRep(drawing, {0, 0, z}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed);
+    }
     int DrawAndCountRed()
     {
         Draw();
@@ -508,39 +521,27 @@ TEST_F(Lying, IsSeenOnADrawingOfTheHighestPriority)
         const ZelMathPointf behind = m_viewpoint->GetOrigin() + ZelMathVectorf(0, 0, 2);
         return new Zel3DCuboidRep(behind, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, 0);
     };
-    const auto makePlan = [](float z, unsigned priority = 15) {
-        constexpr float corners[] = {-3.1f, -1.3f, 3.3f, -1.7f, 3, 1.9f, -3.2f, 1.4f};
-        auto* const plan = new Zel2DPolygonRep(corners, 4, 1);
-        ZelGraphicAttributeSet black;
-        black.SetColorRGBA(0, 0, 0, 255);
-        black.SetGeometryKind(ZelKindSkin);
-        black.SetPriority(priority);
-        plan->SetGraphicAttributes(black);
-        auto* const drawing = new Zel2DBagRep;
-        drawing->AddChild(*plan);
-        return new Zel2DTo3DRep(drawing, {0, 0, z}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed);
-    };
     for (const ZelGeometryKind kind : {ZelKindEdge, ZelKindSkin})
         for (const Look& look : looks) {
             const auto makeMark = [&](float z) { return MakeMark(look, z, 255, kind); };
             const int whole = CountRed({makeMark(0)});
-            EXPECT_EQ(CountRed({makeMark(0), makePlan(0), makeBuilding()}), whole) << look.name << kind;
-            EXPECT_EQ(CountRed({makePlan(0), makeBuilding()}, makeMark(0)), whole) << look.name << kind;
+            EXPECT_EQ(CountRed({makeMark(0), MakePlan(0), makeBuilding()}), whole) << look.name << kind;
+            EXPECT_EQ(CountRed({MakePlan(0), makeBuilding()}, makeMark(0)), whole) << look.name << kind;
             if (kind == ZelKindEdge)
-                EXPECT_EQ(CountRed({makeMark(-wall), MakePlate(wall), makePlan(-1), makeBuilding()}),
+                EXPECT_EQ(CountRed({makeMark(-wall), MakePlate(wall), MakePlan(-1), makeBuilding()}),
                           CountRed({makeMark(-wall), MakePlate(wall), makeBuilding()}))
                     << look.name;
         }
     // However many plans there are
     auto* const plans = new Zel3DBagRep;
-    for (float z = -5; z <= 0; z += 0.125f) plans->AddChild(*makePlan(z));
+    for (float z = -5; z <= 0; z += 0.125f) plans->AddChild(*MakePlan(z));
     EXPECT_EQ(CountRed({MakeMark(looks[0], 0), plans, makeBuilding()}), CountRed({MakeMark(looks[0], 0)}));
     // Nor do any that have moved over a kept picture bring out what lies behind a wall.
     constexpr float thicker = 0.25f;
     auto* const moving = new Zel3DBagRep;
     moving->AddChild(*MakeMark(looks[0], -thicker));
     for (unsigned priority = 5; priority < 16; ++priority)
-        moving->AddChild(*makePlan(-0.5f * float(priority), priority));
+        moving->AddChild(*MakePlan(-0.5f * float(priority), priority));
     moving->SetCollectPath(1);
     Zel3DRep* const scene[] = {MakePlate(thicker), makeBuilding(), moving};
     for (Zel3DRep* const rep : scene) m_viewpoint->AddRep(rep);
@@ -561,24 +562,14 @@ TEST_F(Lying, IsSeenOnADrawingOfTheHighestPriority)
 // plating.
 TEST_F(Lying, IsSeenOnlyInThePlaneOfADrawing)
 {
-    constexpr float pixel = 0.05f, corners[] = {-3, -1.5f, 3, -1.5f, 3, 1.5f, -3, 1.5f};
-    const auto makeSign = [&] {
-        ZelGraphicAttributeSet black;
-        black.SetColorRGBA(0, 0, 0, 255);
-        black.SetGeometryKind(ZelKindSkin);
-        black.SetPriority(5);
-        auto* const shape = new Zel2DPolygonRep(corners, 4, 1);
-        shape->SetGraphicAttributes(black);
-        auto* const drawing = new Zel2DBagRep;
-        drawing->AddChild(*shape);
-        return new Zel2DTo3DRep(drawing, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed);
-    };
+    constexpr float pixel = 0.05f;
     for (const ZelProjectionType type : {ZelParallel, ZelPerspective}) {
         See(type, {0, 0, -1});
         for (const float thickness : {0.02f * pixel, 0.3f * pixel})
-            EXPECT_EQ(CountRed({MakePlate(thickness), MakeSquares(-thickness, 1), makeSign()}), 0) << type << thickness;
+            EXPECT_EQ(CountRed({MakePlate(thickness), MakeSquares(-thickness, 1), MakePlan(0, 5)}), 0)
+                << type << thickness;
         const int whole = CountRed({MakeSquares(0, 1)});
-        EXPECT_EQ(CountRed({MakeSquares(0, 1), makeSign()}), whole) << type;
+        EXPECT_EQ(CountRed({MakeSquares(0, 1), MakePlan(0, 5)}), whole) << type;
     }
 }
 
