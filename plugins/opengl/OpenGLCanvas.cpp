@@ -95,7 +95,7 @@ void OpenGLCanvas::UsePixelBuffer(int width, int height)
 
 void OpenGLCanvas::Clear(unsigned int mask, const float (&color)[4], int stencil)
 {
-    m_target->Clear(mask, color, 1, stencil);
+    m_target->Clear(mask, color, stencil);
     if (m_target == m_main.get()) m_hasContent = true;
 }
 

@@ -13,7 +13,7 @@ constexpr GLuint placeInput = 0, colorInput = 1, coordinateInput = 2;
 
 GLuint Compile(GLenum stage, const char* name, const char* head, const char* source)
 {
-    const char* const pieces[] = {"#version 330 compatibility\n", head, source};
+    const char* const pieces[] = {OpenGLPrograms::GetHead(), head, source};
     const GLuint shader = glCreateShader(stage);
     glShaderSource(shader, 3, pieces, nullptr);
     glCompileShader(shader);

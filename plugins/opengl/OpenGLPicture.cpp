@@ -15,8 +15,6 @@
 using namespace zel;
 
 namespace {
-constexpr double depthSteps = (1 << 24) - 1;
-
 GLuint MakeAttachment(GLenum attachment, GLint format, GLenum pixels, GLenum type, int width, int height)
 {
     GLuint texture = 0;
@@ -54,8 +52,8 @@ OpenGLPicture::OpenGLPicture(ZelOpenGLContext& context, int width, int height, P
             m_color = MakeAttachment(GL_COLOR_ATTACHMENT0, precision == Floats ? GL_RGBA32F : GL_RGBA8, GL_RGBA,
                                      GL_UNSIGNED_BYTE, m_width, m_height);
         }
-        m_depthStencil = MakeAttachment(GL_DEPTH_STENCIL_ATTACHMENT, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL,
-                                        GL_UNSIGNED_INT_24_8, m_width, m_height);
+        m_depthStencil = MakeAttachment(GL_DEPTH_STENCIL_ATTACHMENT, GL_DEPTH32F_STENCIL8, GL_DEPTH_STENCIL,
+                                        GL_FLOAT_32_UNSIGNED_INT_24_8_REV, m_width, m_height);
     };
     if (IsRefusedByGL(attach)) {
         Free();
@@ -79,12 +77,12 @@ void OpenGLPicture::Bind()
     glBindFramebuffer(GL_FRAMEBUFFER, m_frameBuffer);
 }
 
-void OpenGLPicture::Clear(unsigned int mask, const float (&color)[4], float depth, int stencil)
+void OpenGLPicture::Clear(unsigned int mask, const float (&color)[4], int stencil)
 {
+    if (mask & GL_DEPTH_BUFFER_BIT) m_farthest = 0;
     m_context.GetStates().SuspendMasks();
     Bind();
     glClearColor(color[0], color[1], color[2], color[3]);
-    glClearDepth(depth);
     glClearStencil(stencil);
     glClear(mask & (GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT));
     m_context.GetStates().RestoreMasks();
@@ -108,6 +106,7 @@ void OpenGLPicture::CopyDepthsFrom(OpenGLPicture& source, OpenGLPicture& stencil
 
 void OpenGLPicture::Copy(OpenGLPicture& source, unsigned int mask, const Part& part)
 {
+    if (mask & GL_DEPTH_BUFFER_BIT) m_farthest = source.m_farthest;
     m_context.GetStates().SuspendMasks();
     glBindFramebuffer(GL_READ_FRAMEBUFFER, source.m_frameBuffer);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, m_frameBuffer);
@@ -144,26 +143,28 @@ void OpenGLPicture::ReadDepths(int x, int y, int width, int height, float* depth
     glReadPixels(x, y, width, height, GL_DEPTH_COMPONENT, GL_FLOAT, depths);
     constexpr float farthest = 1 - FLT_EPSILON;
     for (float& depth : std::span(depths, size_t(width) * size_t(height)))
-        if (depth < 1) depth = std::clamp((depth - SceneBegin) / (SceneEnd - SceneBegin), 0.f, farthest);
+        depth = depth > 0 ? std::clamp((Nearest - depth) / (Nearest - m_farthest), 0.f, farthest) : 1;
 }
 
 // A buffer of depths alone can't be replaced: both parts travel together.
 void OpenGLPicture::WriteDepths(const float* depths)
 {
-    std::vector<uint32_t> values(size_t(m_width) * size_t(m_height));
+    struct Value {
+        float depth;
+        uint32_t stencil;
+    };
+    std::vector<Value> values(size_t(m_width) * size_t(m_height));
     Bind();
     PackWithoutPadding();
-    glReadPixels(0, 0, m_width, m_height, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8, values.data());
-    for (uint32_t& value : values) {
-        const double given = *depths++;
-        const double depth =
-            given >= 1 ? 1 : SceneBegin + (given > 0 ? given * (SceneEnd - SceneBegin) : 0); // or no number
-        value = uint32_t(depth * depthSteps + 0.5) << 8 | (value & 0xFF);
+    glReadPixels(0, 0, m_width, m_height, GL_DEPTH_STENCIL, GL_FLOAT_32_UNSIGNED_INT_24_8_REV, values.data());
+    for (Value& value : values) {
+        const float given = *depths++;
+        value.depth = given >= 1 ? 0 : Nearest - (given > 0 ? given * (Nearest - m_farthest) : 0); // or no number
     }
     glBindBuffer(GL_PIXEL_UNPACK_BUFFER, 0);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_RECTANGLE, m_depthStencil);
-    glTexSubImage2D(GL_TEXTURE_RECTANGLE, 0, 0, 0, m_width, m_height, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8,
-                    values.data());
+    glTexSubImage2D(GL_TEXTURE_RECTANGLE, 0, 0, 0, m_width, m_height, GL_DEPTH_STENCIL,
+                    GL_FLOAT_32_UNSIGNED_INT_24_8_REV, values.data());
 }

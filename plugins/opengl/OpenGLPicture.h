@@ -23,7 +23,7 @@ public:
 
     void Bind(); // is drawn into and read from now on
     // GL bits. Whatever masks are set; the picture stays bound.
-    void Clear(unsigned int mask, const float (&color)[4], float depth = 1, int stencil = 0);
+    void Clear(unsigned int mask, const float (&color)[4], int stencil = 0);
     void CopyFrom(OpenGLPicture& source);       // of the same size, whole; this one stays bound
     void CopyDepthsFrom(OpenGLPicture& source); // likewise, with the stencil
     struct Part {
@@ -32,9 +32,16 @@ public:
     void CopyDepthsFrom(OpenGLPicture& source, OpenGLPicture& stencil, const Part& part);
     void Show(unsigned int buffer); // copies the colours there: a back buffer of the context's window
 
-    // The scene takes the middle of the depths. Views that lie over it come before, those behind it beyond. Steep faces
-    // are pushed back by more than lies between the scene and its far plane, and would count as nothing there.
-    static constexpr float SceneBegin = 0.125f, SceneEnd = 0.5f;
+    // The nearer, the greater: floats keep their digits close to 0, which is nothing. Views that lie over the scene
+    // come after the nearest depth.
+    static constexpr float Nearest = 0.5f;
+    // Some room is left behind the scene, or steep faces, which are pushed back, would count as nothing there. Its
+    // first view since the depths were cleared says for all how much.
+    float ChooseFarthest(float part)
+    {
+        if (m_farthest == 0) m_farthest = 0.5f * Nearest * (part < 1 ? part : 1);
+        return m_farthest;
+    }
 
     // Rows from the bottom up; the rectangle lies within the picture.
     void ReadColors(int x, int y, int width, int height, uint8_t* rgba);
@@ -49,6 +56,7 @@ private:
 
     ZelOpenGLContext& m_context;
     int m_width, m_height;
+    float m_farthest = 0; // depth of the scene; 0: there was none yet
     unsigned int m_frameBuffer = 0, m_color = 0, m_depthStencil = 0;
 };
 }

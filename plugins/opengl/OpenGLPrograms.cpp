@@ -14,8 +14,7 @@ using namespace OpenGLShaders;
 namespace {
 GLuint Compile(GLenum stage, const std::string& switches, const char* source)
 {
-    const char* const pieces[] = {
-        "#version 330 compatibility\n", switches.c_str(), Frame, Sections, SoftShadow, source};
+    const char* const pieces[] = {OpenGLPrograms::GetHead(), switches.c_str(), Frame, Sections, SoftShadow, source};
     const GLuint shader = glCreateShader(stage);
     glShaderSource(shader, 6, pieces, nullptr);
     glCompileShader(shader);
@@ -75,6 +74,14 @@ void Link(OpenGLProgram& program, const std::string& switches, bool isWide)
     program.halfWidth = glGetUniformLocation(program.id, "halfWidth");
     program.firstInstance = glGetUniformLocation(program.id, "firstInstance");
 }
+}
+
+bool OpenGLPrograms::HasPlainDepths() { return epoxy_has_gl_extension("GL_ARB_clip_control"); }
+
+const char* OpenGLPrograms::GetHead()
+{
+    return HasPlainDepths() ? "#version 330 compatibility\n#define SIGNED 0.0\n"
+                            : "#version 330 compatibility\n#define SIGNED 1.0\n";
 }
 
 const char* OpenGLPrograms::GetSurfaceFinder()

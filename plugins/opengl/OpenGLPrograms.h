@@ -68,6 +68,9 @@ public:
         SurfaceUnit = 15 // of the surfaces of sections, or the depths of all, when no effect is drawn
     };
     static constexpr GLuint FrameBlock = 0;
+    // Whether depths run from 0 to 1 all the way, which keeps their digits. Else GL takes them from -1 on.
+    static bool HasPlainDepths();
+    static const char* GetHead();          // of any shader
     static const char* GetSurfaceFinder(); // of an effect that knows the frame and its sections
     // Of the bound vertex array, from the bound buffer
     static void SetVertexFormat();

@@ -179,6 +179,7 @@ void OpenGLSender::ApplyStyle(const Style& style, int source)
     if (style.shape == OpenGLShape::Point) BindSymbols();
     SetBorder(program, style.width > 1 && program.window >= 0 ? style.width : 0);
     SetWide(program.halfWidth >= 0);
+    SetLines(style.wires || program.halfWidth >= 0);
     if (style.GetPrimitive() == GL_LINES || style.wires) glLineWidth(style.width);
 }
 
@@ -199,13 +200,20 @@ void OpenGLSender::SetBorder(const OpenGLProgram& program, int pixels)
         glUniform2f(program.halfWidth, lineWidth / float(width + 2 * pixels), lineWidth / float(height + 2 * pixels));
 }
 
-// To GL these lines are faces, but they are neither moved back nor left out as such.
+// To GL these lines are faces, but they aren't left out as such.
 void OpenGLSender::SetWide(bool on)
 {
     if (std::exchange(m_drawsWide, on) == on) return;
-    if (on) m_movesFaces = glIsEnabled(GL_POLYGON_OFFSET_FILL), m_cullsFaces = glIsEnabled(GL_CULL_FACE);
-    if (m_movesFaces) (on ? glDisable : glEnable)(GL_POLYGON_OFFSET_FILL);
+    if (on) m_cullsFaces = glIsEnabled(GL_CULL_FACE);
     if (m_cullsFaces) (on ? glDisable : glEnable)(GL_CULL_FACE);
+}
+
+// Nor are they moved back; some drivers lose wires by that.
+void OpenGLSender::SetLines(bool on)
+{
+    if (std::exchange(m_drawsLines, on) == on) return;
+    if (on) m_movesFaces = glIsEnabled(GL_POLYGON_OFFSET_FILL);
+    if (m_movesFaces) (on ? glDisable : glEnable)(GL_POLYGON_OFFSET_FILL);
 }
 
 // Vertex arrays aren't shared, so each context learns by itself when a stored buffer gets coordinates.
@@ -435,6 +443,7 @@ void OpenGLSender::EndBatch(OpenGLBatch& batch)
 {
     if (std::exchange(m_drawsWires, false)) glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
     SetWide(false);
+    SetLines(false);
     if (std::exchange(m_border, 0)) glViewport(m_viewport[0], m_viewport[1], m_viewport[2], m_viewport[3]);
     glBindVertexArray(0);
     glBindSampler(OpenGLPrograms::ImageUnit, 0);

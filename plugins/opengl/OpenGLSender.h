@@ -106,6 +106,7 @@ private:
     void ApplyStyle(const Style& style, int source);
     void SetBorder(const OpenGLProgram& program, int pixels);
     void SetWide(bool on);
+    void SetLines(bool on);
     void BindVertices(unsigned buffer);
     void BindTexture(const Style& style);
 
@@ -130,7 +131,8 @@ private:
     // What GL does at present
     bool m_drawsWires = false;
     bool m_drawsWide = false;                        // lines that are wider than its own
-    bool m_movesFaces = false, m_cullsFaces = false; // apart from these lines
+    bool m_drawsLines = false;                       // these or wires
+    bool m_movesFaces = false, m_cullsFaces = false; // apart from them
     int m_border = 0;                                // in pixels around the window
     GLint m_viewport[4] = {0, 0, 1, 1};              // without the last one
 

@@ -133,7 +133,7 @@ void ZelOpenGLDrawRender::LeaveContext()
 {
     for (const Scissor& scissor : m_scissors) m_states.ReleaseStencilMaskBit(scissor.bit);
     m_states.PopBackTo(m_outerPushes);
-    m_states.AddPolygonOffset(0, 0);
+    m_states.AddPolygonOffset(0);
     if (m_picture) m_context.GetCanvas().Use(*m_picture);
     glDisable(GL_SCISSOR_TEST);
     if (!m_wasClamped) glDisable(GL_DEPTH_CLAMP);
@@ -297,19 +297,13 @@ void ZelOpenGLDrawRender::BringForward(float pixels)
 }
 
 // Of faces in one place those of a higher rank are seen. They are apart by what rounding may change: a part of what
-// lies between two pixels, and some steps of the depth buffer. So a face that looks straight at the eye hides whatever
-// lies behind it. When the eye is close to something, steps far away are as deep as a cabinet, and what lies in it
-// would shine through: there, faces are apart by two pixels' size at most. Close to the eye, where that is less than a
-// step, the programs add to it.
+// lies between two pixels, and in the programs some steps of the depth buffer. So a face that looks straight at the eye
+// hides whatever lies behind it.
 void ZelOpenGLDrawRender::RankFaces(int rank)
 {
     if (!m_3DViewpoint) rank = 0; // drawings have an order
-    OpenGLFrame& frame = m_drawing.ChangeFrame();
-    frame.rank = float(rank);
-    const float farthest = frame.projection[11] != 0 ? m_depths.scale + 1 : m_depths.scale;
-    const float pixel = std::abs(2 / (frame.projection[5] * frame.viewport[1]) * farthest); // of depths from -1 to 1
-    constexpr float steps = 0x1p23f * (OpenGLPicture::SceneEnd - OpenGLPicture::SceneBegin);
-    m_states.AddPolygonOffset(-0.1f * float(rank), -std::min(3.f, 2 * pixel * steps) * float(rank));
+    m_drawing.ChangeFrame().rank = float(rank);
+    m_states.AddPolygonOffset(-0.1f * float(rank));
 }
 
 // The part of the window that the view is stretched to is a window of its own.
@@ -332,7 +326,6 @@ Screen ZelOpenGLDrawRender::SetViewport(OpenGLFrame& frame)
     const bool hasDepths = m_showsKeptPicture || m_support->IsDrawingRepPath() || DrawsReflection();
     if (hasSomeBelow && m_drawsScene && m_viewpoint->Is3D() && !hasDepths) {
         m_states.DepthMask(true);
-        glClearDepth(1);
         glClear(GL_DEPTH_BUFFER_BIT);
     }
     return own;
@@ -363,6 +356,12 @@ void ZelOpenGLDrawRender::SetView(OpenGLFrame& frame)
     projection.m[2][2] = 0, projection.m[3][2] = 2; // where both clipping planes meet, everything is too far to be seen
     viewpoint.ComputeProjectionMatrix(m_width, m_height, m_pixelAspect, projection);
     std::copy_n(projection.Data(), 16, frame.projection);
+    // From 1 at the near plane to 0 at the far one
+    const double nearPlane = viewpoint.GetNearPlane(), farPlane = viewpoint.GetFarPlane();
+    const double scale = (viewpoint.IsPerspective() ? nearPlane : 1) / (farPlane - nearPlane);
+    const bool isEmpty = projection.m[2][2] == 0;
+    frame.projection[10] = isEmpty ? 0 : float(scale);
+    frame.projection[14] = isEmpty ? -1 : float(scale * farPlane);
     MoveToSample(frame);
 
     m_view = OpenGLMatrix::FromView(viewpoint.GetModelToEyeMatrix().Data(), viewpoint.GetOrigin().Data());
@@ -370,11 +369,14 @@ void ZelOpenGLDrawRender::SetView(OpenGLFrame& frame)
     std::copy_n(viewpoint.GetEyeToModelMatrix().Data(), 16, frame.toScene);
     frame.viewport[2] = 0;
     if (GetRenderMode() == ZelRenderDepth) return glDepthRange(0, 1); // effects read the depths as they are
-    const double begin = OpenGLPicture::SceneBegin, end = OpenGLPicture::SceneEnd;
-    if (m_layer == 0) return glDepthRange(begin, end);
-    if (m_layer < 0) return glDepthRange((end + 1) / 2, 1 - 1e-6);
-    const double room = std::ldexp(begin, -m_layer); // half of it for what is pushed back
-    glDepthRange(room, 1.5 * room);
+    if (m_layer < 0) return glDepthRange(0, 1e-9);
+    constexpr double nearest = OpenGLPicture::Nearest;
+    if (m_layer == 0) {
+        const double part = viewpoint.IsPerspective() ? 4 * nearPlane / farPlane : 1;
+        return glDepthRange(m_context.GetCanvas().GetPicture().ChooseFarthest(float(part)), nearest);
+    }
+    const double room = std::ldexp(1 - nearest, -m_layer); // half of it for what is pushed back
+    glDepthRange(1 - 1.5 * room, 1 - room);
 }
 
 // Where 3D views share the whole window, later ones cover those before them. The scene's, which elements are drawn into
@@ -430,7 +432,8 @@ void ZelOpenGLDrawRender::SetView2D(OpenGLFrame& frame, const Screen& own)
     std::fill_n(frame.projection, 16, 0.f);
     frame.projection[0] = 2 / own.width;
     frame.projection[5] = 2 / own.height;
-    frame.projection[10] = -1e-3f;
+    frame.projection[10] = 5e-4f;
+    frame.projection[14] = 0.5f;
     frame.projection[12] = frame.projection[13] = -1;
     frame.projection[15] = 1;
     MoveToSample(frame);

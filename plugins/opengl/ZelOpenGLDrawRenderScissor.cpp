@@ -142,13 +142,13 @@ OpenGLPicture::Part ZelOpenGLDrawRender::FindPartAroundScissor() const
             clamp(std::max(low[1], high[1]), whole.top)};
 }
 
-// What lies outside, at depth 0, tells nothing about lines.
+// What lies outside, at depth 1, tells nothing about lines.
 void ZelOpenGLDrawRender::CompareLinesWithin(unsigned value, unsigned mask)
 {
     m_drawing.Flush();
     OpenGLCanvas& canvas = m_context.GetCanvas();
     GLuint surfaces = m_surfaces;
-    if (mask && surfaces && m_drawing.GetEffects().UseSource("void main() { gl_FragDepth = 0.0; }")) {
+    if (mask && surfaces && m_drawing.GetEffects().UseSource("void main() { gl_FragDepth = 1.0; }")) {
         m_states.PushAttrib(ZelVisuStateMachine::AllGroups);
         const OpenGLPicture::Part part = FindPartAroundScissor();
         surfaces = canvas.CopyCopiedDepths(part).GetDepths();
@@ -163,7 +163,7 @@ void ZelOpenGLDrawRender::CompareLinesWithin(unsigned value, unsigned mask)
         m_states.SetDepthTest(1);
         m_states.SetDepthFunc(GL_ALWAYS);
         m_states.DepthMask(1);
-        const bool isClamped = glIsEnabled(GL_DEPTH_CLAMP); // to the depths of the scene, which begin later
+        const bool isClamped = glIsEnabled(GL_DEPTH_CLAMP); // to the depths of the scene, which end before
         glDisable(GL_DEPTH_CLAMP);
         CoverWindow();
         if (isClamped) glEnable(GL_DEPTH_CLAMP);

@@ -129,7 +129,9 @@ void ZelOpenGLDrawRender::DrawCuts(const list<ZelPooledDisplayList>& displayList
     m_states.SetDepthFunc(m_support->IsDrawingRepPath() ? GL_LEQUAL : GL_LESS); // then they are there already
     m_states.DepthMask(1);
     m_states.SetCullFace(0);
-    glGetFloatv(GL_POLYGON_OFFSET_FACTOR, &m_drawing.ChangeFrame().viewport[3]);
+    GLfloat& offset = m_drawing.ChangeFrame().viewport[3];
+    glGetFloatv(GL_POLYGON_OFFSET_FACTOR, &offset);
+    offset = -offset;
     glGetFloatv(GL_VIEWPORT, m_drawing.ChangeFrame().view);
     const bool isPart = glIsEnabled(GL_SCISSOR_TEST);
     int outer[4];
@@ -220,7 +222,6 @@ OpenGLPicture& ZelOpenGLDrawRender::DrawCutsAside(const list<ZelPooledDisplayLis
         canvas.Use(target);
         LimitToCuts();
         glClearColor(0, 0, 0, counts ? 0 : 1);
-        glClearDepth(1);
         glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
         m_states.SetDepthTest(!counts);
         m_states.SetBlend(counts);

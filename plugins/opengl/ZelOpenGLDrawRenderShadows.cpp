@@ -43,11 +43,13 @@ int ZelOpenGLDrawRender::UseShadow(const Zel3DLightSourceGP& light)
         glActiveTexture(GLenum(GL_TEXTURE0 + OpenGLPrograms::ShadowUnit + m_shadowCount));
         glBindTexture(GL_TEXTURE_2D, GLuint(texture));
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, alone ? GL_COMPARE_REF_TO_TEXTURE : GL_NONE);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_FUNC, GL_GEQUAL);
         glActiveTexture(GL_TEXTURE0);
 
-        // Places in the map run from 0 to 1, as do its depths.
+        // Places in the map run from 0 to 1, and its depths from 1 to 0.
         OpenGLMatrix toMap;
         for (int r = 0; r < 3; ++r) toMap.m[5 * r] = toMap.m[12 + r] = 0.5;
+        toMap.m[10] = -0.5;
         const ZelMathPointf& origin = map.GetOrigin();
         OpenGLMatrix toLight = OpenGLMatrix::FromView(map.GetModelviewMatrix().Data(), origin.Data());
         // Far from the scene's origin places are rounded, which must not put what is lit into its own shadow.

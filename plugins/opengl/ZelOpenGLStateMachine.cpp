@@ -1,5 +1,6 @@
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
 
+#include "plugins/opengl/OpenGLPrograms.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 
 #include <algorithm>
@@ -22,6 +23,18 @@ void Switch(GLenum capability, unsigned int on)
         glDisable(capability);
 }
 
+// What is nearer has the greater depth.
+GLenum Turn(GLenum function)
+{
+    switch (function) {
+    case GL_LESS: return GL_GREATER;
+    case GL_LEQUAL: return GL_GEQUAL;
+    case GL_GREATER: return GL_LESS;
+    case GL_GEQUAL: return GL_LEQUAL;
+    default: return function;
+    }
+}
+
 template<class Value, size_t count> bool IsNew(const Value (&values)[count], const unsigned int (&current)[count])
 {
     return !std::ranges::equal(values, current, {}, &Value::wanted);
@@ -37,6 +50,13 @@ template<class Value, size_t count> bool Take(const Value (&taken)[count], unsig
 }
 
 ZelOpenGLStateMachine::ZelOpenGLStateMachine(ZelOpenGLContext& context) : m_context(context) {}
+
+void ZelOpenGLStateMachine::BeginDepths()
+{
+    glClearDepth(0);
+    glDepthFunc(Turn(m_current.values[ZelStateDepthFunc]));
+    if (zel::OpenGLPrograms::HasPlainDepths()) glClipControl(GL_LOWER_LEFT, GL_ZERO_TO_ONE);
+}
 
 // --- Telling GL. What was collected before belongs to the state before. It goes out before the cache takes the new
 // values over: when memory is too short for it, GL keeps the old ones ---
@@ -59,26 +79,25 @@ int ZelOpenGLStateMachine::ApplyModification(int index)
     case ZelStatePolygonStipple: Switch(GL_POLYGON_STIPPLE, value); break;
     case ZelStateDepthTest: Switch(GL_DEPTH_TEST, value); break;
     case ZelStateFrontFace: glFrontFace(value); break;
-    case ZelStateDepthFunc: glDepthFunc(value); break;
+    case ZelStateDepthFunc: glDepthFunc(Turn(value)); break;
     default: break; // inputs of the shaders; and a read buffer is always the picture, which has only one
     }
     return 0;
 }
 
-void ZelOpenGLStateMachine::AddPolygonOffset(float factor, float units)
+void ZelOpenGLStateMachine::AddPolygonOffset(float factor)
 {
-    if (factor == m_addedFactor && units == m_addedUnits) return;
+    if (factor == m_addedFactor) return;
     m_context.FlushDrawing();
-    m_addedFactor = factor, m_addedUnits = units;
+    m_addedFactor = factor;
     ApplyPolygonOffset();
 }
 
 void ZelOpenGLStateMachine::ApplyPolygonOffset()
 {
     const auto level = GLfloat(m_current.values[ZelStatePolygonOffsetFill]);
-    const GLfloat factor = level + m_addedFactor, units = level + m_addedUnits;
-    Switch(GL_POLYGON_OFFSET_FILL, factor != 0 || units != 0);
-    glPolygonOffset(factor, units);
+    Switch(GL_POLYGON_OFFSET_FILL, level != 0 || m_addedFactor != 0);
+    glPolygonOffset(-level - m_addedFactor, -level);
 }
 
 int ZelOpenGLStateMachine::ApplyModification2(int index)

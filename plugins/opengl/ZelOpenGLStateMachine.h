@@ -11,6 +11,7 @@ class ZelOpenGLContext;
 class ZelOpenGLStateMachine final : public ZelVisuStateMachine {
 public:
     explicit ZelOpenGLStateMachine(ZelOpenGLContext& context);
+    void BeginDepths(); // once the context is current
 
     int ApplyModification(int index) override;
     int ApplyModification2(int index) override;
@@ -33,7 +34,7 @@ public:
     int GetClippingPlanes(double (&equations)[ClippingPlaneCount][4]) const; // the enabled ones, of the scene
 
     // Beside what the state tells, so that of several faces in one place always the same one is seen.
-    void AddPolygonOffset(float factor, float units);
+    void AddPolygonOffset(float factor);
 
     // Drawing that must reach every pixel, whatever is set: masks and scissor are off between the two.
     void SuspendMasks();
@@ -58,6 +59,6 @@ private:
     ZelOpenGLContext& m_context;
     Values m_current = s_defaults;
     std::vector<Saved> m_saved;
-    float m_addedFactor = 0, m_addedUnits = 0;
+    float m_addedFactor = 0;
     bool m_scissor = false; // while the masks are suspended
 };

@@ -109,7 +109,7 @@ template<class Base> void ZelOpenGLTarget<Base>::Clear(int mask, const ZelVisCol
 
 template<class Base> void ZelOpenGLTarget<Base>::ClearStencil(int value)
 {
-    InContext([&](OpenGLCanvas& canvas) { canvas.GetPicture().Clear(GL_STENCIL_BUFFER_BIT, {}, 1, value); });
+    InContext([&](OpenGLCanvas& canvas) { canvas.GetPicture().Clear(GL_STENCIL_BUFFER_BIT, {}, value); });
 }
 
 template<class Base> void ZelOpenGLTarget<Base>::Swap()
@@ -236,7 +236,7 @@ template<class Base> void ZelOpenGLTarget<Base>::BeginShadowMapRendering()
     this->GetShadowPolygonOffset(factor, units);
     InContext([&](OpenGLCanvas&) {
         GetContext().GetStates().SetPolygonOffsetFill(1);
-        glPolygonOffset(GLfloat(factor), GLfloat(units * lost)); // until the next change of the state
+        glPolygonOffset(GLfloat(-factor), GLfloat(-units * lost)); // until the next change of the state
         glEnable(GL_DEPTH_CLAMP); // what is nearer to the light than the map reaches casts a shadow, too
     });
 }

@@ -22,7 +22,7 @@ Format GetGLFormat(ZelTextureFormat format)
     switch (format) {
     case ZelTextureOneChannel: return {GL_R8, GL_RED};
     case ZelTextureDepthAsPixels:
-    case ZelTextureDepth: return {GL_DEPTH_COMPONENT24, GL_DEPTH_COMPONENT};
+    case ZelTextureDepth: return {GL_DEPTH_COMPONENT32F, GL_DEPTH_COMPONENT};
     default: return {GL_RGBA8, GL_RGBA};
     }
 }
@@ -95,7 +95,7 @@ void ZelOpenGLTexture::CreateTextureObject(int& texture)
     ZelTextureFilter first, second;
     parameters.GetTextureFilter(first, second);
     const GLint filter = first == ZelTextureNearest ? GL_NEAREST : GL_LINEAR;
-    const GLfloat border[] = {1, 1, 1, 1};
+    const GLfloat beyond = format.pixels == GL_DEPTH_COMPONENT ? 0 : 1, border[] = {beyond, beyond, beyond, 1};
     glTexParameteri(target, GL_TEXTURE_MIN_FILTER, filter);
     glTexParameteri(target, GL_TEXTURE_MAG_FILTER, filter);
     glTexParameteri(target, GL_TEXTURE_WRAP_S, GetGLWrapping(parameters.GetTextureWrapping(ZelTextureS), m_rectangle));

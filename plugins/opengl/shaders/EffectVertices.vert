@@ -13,4 +13,5 @@ void main()
     color = vertexColor;
     coordinates = vertexCoordinates;
     gl_Position = toClip * vec4(vertexPlace, 1.0);
+    gl_Position.z += SIGNED * (gl_Position.z - gl_Position.w);
 }

@@ -69,7 +69,7 @@ float Arriving(int map, vec3 point)
     vec2 corner = (floor(texel) + 0.5) / size;
     vec4 lit = vec4(Depth(map, corner), Depth(map, corner + vec2(1.0, 0.0) / size),
                     Depth(map, corner + vec2(0.0, 1.0) / size), Depth(map, corner + 1.0 / size));
-    lit = step(place.z, lit);
+    lit = step(lit, vec4(place.z));
     return mix(mix(lit.x, lit.y, part.x), mix(lit.z, lit.w, part.x), part.y);
 }
 #endif
@@ -139,7 +139,7 @@ vec3 Shade(vec3 point, vec3 n)
 float GetDepth(vec3 point)
 {
     vec4 clip = projection * vec4(point, 1.0);
-    return mix(gl_DepthRange.near, gl_DepthRange.far, clip.z / clip.w * 0.5 + 0.5);
+    return mix(gl_DepthRange.near, gl_DepthRange.far, clip.z / clip.w);
 }
 
 // Moved back as faces are, so that lines on the cut are seen: by so many times what the depth changes to the next pixel,
@@ -150,7 +150,7 @@ float GetDepthOfCut(vec3 point, vec3 n, vec2 toNext)
     GetSight(gl_FragCoord.xy + toNext, from, along);
     float depth = GetDepth(point);
     float change = abs(GetDepth(from + dot(point - from, n) / dot(along, n) * along) - depth);
-    return depth + viewport.w * 1.1 * change + min(viewport.w, 1e-6);
+    return depth - viewport.w * 1.1 * change - min(viewport.w, 2e-6) * depth;
 }
 #endif
 
@@ -228,9 +228,10 @@ void main()
     // Of several solids around the cut the one that ends first is seen.
     bool isAround = found.z == 0.0 ? IsAround(vec3(around[first], around[first + 2], around.y), found.y == 0.0 ? 3 : 2)
                                    : IsAround(vec3(around[first], 0.0, 0.0), 1);
-    gl_FragDepth = 0.5 * (min(GetDepth(eyePosition), gl_DepthRange.far) + (isAround ? 0.0 : gl_DepthRange.far));
+    float end = max(GetDepth(eyePosition), gl_DepthRange.near);
+    gl_FragDepth = 0.5 * (end + (isAround ? gl_DepthRange.far : gl_DepthRange.near));
     vec3 n = -texelFetch(sections, int(found[first])).xyz;
-    float depthOfCut = max(GetDepthOfCut(point, n, vec2(1.0, 0.0)), GetDepthOfCut(point, n, vec2(0.0, 1.0)));
+    float depthOfCut = min(GetDepthOfCut(point, n, vec2(1.0, 0.0)), GetDepthOfCut(point, n, vec2(0.0, 1.0)));
 #elif defined(PLACES)
     vec3 point = eyePosition;
 #endif

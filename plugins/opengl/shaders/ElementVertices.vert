@@ -93,8 +93,7 @@ void main()
     vec3 toEye = vec3(dot(x, point), dot(y, point), dot(z, point));
     gl_Position = projection * vec4(toEye, 1.0);
 #ifdef MESH
-    // Three steps of the depth buffer; far away, where these are deep, less than a pixel's size. See RankFaces.
-    gl_Position.z -= rank.x * min(3.0 * rounding / gl_DepthRange.diff * gl_Position.w, -0.7 * GetStep());
+    gl_Position.z += rank.x * min(4.0 * GetRounding(gl_Position.w), 2.0 * GetStep()); // see RankFaces
 #endif
 #if defined(MESH) || defined(GRADIENT)
     float level = max(-normal.w, 0.0);
@@ -103,8 +102,7 @@ void main()
 #endif
     // Levels are apart by what rounding does to depths and corners, and no more: the highest would hide a carpet on the
     // plan. Far away that is a part of a pixel's size at most, or it would shine through walls.
-    float rounded = rounding * (4.0 / gl_DepthRange.diff * gl_Position.w + 2.0 * abs(projection[2][2] * toEye.z));
-    gl_Position.z -= level * min(rounded - 0.002 * GetStep(), -0.22 * GetStep());
+    gl_Position.z += level * min(6.0 * GetRounding(gl_Position.w) + 0.002 * GetStep(), 0.22 * GetStep());
 #ifdef PLACES
     eyePosition = toEye;
     turnedPosition = vec3(dot(x.xyz, position), dot(y.xyz, position), dot(z.xyz, position));
@@ -164,13 +162,13 @@ void main()
 #endif
     float wanted = gl_Position.z + pixels * GetStep();
 #ifdef COMPARED
-    wanted -= 4.0 * rounding / gl_DepthRange.diff * gl_Position.w; // so that GL's own test takes none away
+    wanted += 4.0 * GetRounding(gl_Position.w); // so that GL's own test takes none away
 #endif
-    wanted = max(wanted, min(gl_Position.z, -gl_Position.w)); // the near plane cuts nothing more
+    wanted = min(wanted, max(gl_Position.z, gl_Position.w)); // the near plane cuts nothing more
 #ifdef COMPARED
-    raised = 0.5 * gl_DepthRange.diff * (gl_Position.z - wanted) * shift.z - rounding * gl_Position.w;
+    raised = gl_DepthRange.diff * ((gl_Position.z - wanted) * shift.z + GetRounding(gl_Position.w));
     float larger = view.w / viewport.y; // prints have more pixels
-    steps = -2.0 * larger / (gl_DepthRange.diff * GetStep());
+    steps = larger / (gl_DepthRange.diff * GetStep());
     room = pixels < ofLines ? 0.0 : larger * shift.z; // edges have the part's own facets
 #endif
     gl_Position.z = wanted;
@@ -197,4 +195,5 @@ void main()
     gl_Position.xy = (corner / size * 2.0 - 1.0) * gl_Position.w;
     textureCoordinates = normal.zw;
 #endif
+    gl_Position.z += SIGNED * (gl_Position.z - gl_Position.w);
 }

@@ -25,15 +25,21 @@ layout(std140) uniform Frame {
     vec4 drawings[32]; // these planes; when all are used, there may be more
 };
 const int hiddenLines = 2, hiddenOutlines = 4; // of what the frame's content may be
-const float rounding = 1.2e-7;                 // of depths
+const float rounding = 1.2e-7;                 // of any number
 const float ofLines = 1.0;                     // by so many pixels lines come nearer, and edges by less
 // The same for all samples, also on the border between two.
 vec2 GetPlace(vec4 clip, vec2 size) { return ((clip.xy / clip.w - shift.xy) * 0.5 + 0.5) * size + 0.01; }
 vec2 GetPixel(vec4 clip) { return floor(GetPlace(clip, viewport.xy)); }
-// In clip space, one pixel's size towards the eye.
+// In clip space, where what is nearer has the greater depth: one pixel's size towards the eye, and what rounding does to
+// depths. In perspective that is a part of the distance, else one of the whole range.
 float GetStep()
 {
     return 2.0 / (projection[1][1] * viewport.y) * (projection[2][3] != 0.0 ? projection[3][2] : projection[2][2]);
+}
+float GetRounding(float w)
+{
+    float own = max(abs(projection[3][2]), projection[3][3]);
+    return rounding * (own + (SIGNED + gl_DepthRange.near / gl_DepthRange.diff) * w);
 }
 vec4 Color(uint rgba) { return vec4(rgba & 255u, rgba >> 8 & 255u, rgba >> 16 & 255u, rgba >> 24) / 255.0; }
 

@@ -6,13 +6,19 @@ flat in float steps, room;
 in vec3 middle;
 uniform sampler2DRect surfaces; // their depths
 
-// The place may lie beside the view, where another one is.
-float GetDepthAt(vec2 place) { return texture(surfaces, clamp(place, view.xy + 0.5, view.xy + view.zw - 0.5)).r; }
+// The place may lie beside the view, where another one is. Nothing lies far behind all else.
+float GetDepthAt(vec2 place)
+{
+    float depth = texture(surfaces, clamp(place, view.xy + 0.5, view.xy + view.zw - 0.5)).r;
+    return depth > 0.0 ? depth : gl_DepthRange.near - 1.3 * gl_DepthRange.diff;
+}
 
 vec2 GetMiddle() { return view.xy + (middle.xy / middle.z * 0.5 + 0.5) * view.zw; }
 
 // Where the line or symbol lies, but for rounding. What is drawn over others is compared as it is drawn.
 float GetOwnDepth() { return gl_FragCoord.z + raised * gl_FragCoord.w; }
+
+float GetNoise() { return gl_DepthRange.diff * GetRounding(1.0 / gl_FragCoord.w) * gl_FragCoord.w; }
 
 // The plane that the surface seems to lie in around a place, as the four next pixels tell. From there all is measured
 // in pixels, also into the depth: a face that is turned away by 45 degrees has a slope of 1.
@@ -26,12 +32,12 @@ struct Plane {
     bool isEven;   // the four pixels do lie in it
 };
 
-float GetDepthFrom(Plane plane, vec2 way) { return plane.scale * (GetDepthAt(plane.place + way) - plane.surface); }
+float GetDepthFrom(Plane plane, vec2 way) { return plane.scale * (plane.surface - GetDepthAt(plane.place + way)); }
 
 Plane GetPlane(float surface, vec2 place)
 {
     float scale = steps / gl_FragCoord.w;
-    Plane plane = Plane(place, surface, scale, rounding * scale, vec2(0.0), 0.0, false);
+    Plane plane = Plane(place, surface, scale, GetNoise() * scale, vec2(0.0), 0.0, false);
     vec2 last = vec2(GetDepthFrom(plane, vec2(-1.0, 0.0)), GetDepthFrom(plane, vec2(0.0, -1.0)));
     vec2 next = vec2(GetDepthFrom(plane, vec2(1.0, 0.0)), GetDepthFrom(plane, vec2(0.0, 1.0)));
     plane.slope = 0.5 * (next - last);
@@ -100,7 +106,7 @@ bool IsOnFace(Plane plane)
 bool IsHidden(float surface, vec2 place)
 {
     Plane plane = GetPlane(surface, place);
-    float behind = plane.scale * (GetOwnDepth() - surface);
+    float behind = plane.scale * (surface - GetOwnDepth());
     bool isEdge = room == 0.0 && shift.z != 0.0;
     if (!isEdge) return behind > room || (behind > 0.0 && !IsOnRoundPart(plane));
 #ifdef BESIDE
@@ -115,7 +121,7 @@ bool IsHidden(float surface, vec2 place)
 #endif
 
 #ifdef BESIDE
-// The depth in a pixel beside a place on the line; 0 where that has been cut away.
+// The depth in a pixel beside a place on the line; 1 where that has been cut away.
 float GetSurface(vec2 place, vec2 aside)
 {
 #if defined(CLIPPED) || defined(SECTIONED)
@@ -123,10 +129,10 @@ float GetSurface(vec2 place, vec2 aside)
     vec3 there = eyePosition + vec3(way / vec2(projection[0][0], projection[1][1]), 0.0);
 #endif
 #ifdef CLIPPED
-    if (IsClipped(there, 0.0)) return 0.0;
+    if (IsClipped(there, 0.0)) return 1.0;
 #endif
 #ifdef SECTIONED
-    if (IsCutAway(there, 0.0)) return 0.0;
+    if (IsCutAway(there, 0.0)) return 1.0;
 #endif
     return GetDepthAt(place + aside);
 }
@@ -140,25 +146,25 @@ bool IsSeen(float surface)
     vec2 across = along.x < along.y ? vec2(1.0, 0.0) : vec2(0.0, 1.0);
     float here = GetSurface(place, vec2(0.0));
     float before = GetSurface(place, -across), after = GetSurface(place, across);
-    if (here == 0.0) here = max(GetSurface(place, -across.yx), GetSurface(place, across.yx));
-    if (here == 0.0) here = max(before, after);
-    if (here == 0.0) here = surface;
+    if (here == 1.0) here = min(GetSurface(place, -across.yx), GetSurface(place, across.yx));
+    if (here == 1.0) here = min(before, after);
+    if (here == 1.0) here = surface;
     if (!IsHidden(here, place)) return true;
     float depth = GetOwnDepth();
     float part = dot(fract(place), across); // the line runs between this pixel and the next or the last one
-    bool isBeside = (part > 0.45 && depth <= after) || (part < 0.55 && depth <= before);
-    return isBeside && before > 0.0 && after > 0.0 && abs(before - 2.0 * here + after) >= 0.1 * abs(before - after);
+    bool isBeside = (part > 0.45 && depth >= after) || (part < 0.55 && depth >= before);
+    return isBeside && before < 1.0 && after < 1.0 && abs(before - 2.0 * here + after) >= 0.1 * abs(before - after);
 }
 
 bool IsSeen()
 {
-    float surface = texture(surfaces, gl_FragCoord.xy).r;
+    float surface = GetDepthAt(gl_FragCoord.xy);
     bool isSeen = IsSeen(surface);
-    gl_FragDepth = isSeen ? min(gl_FragCoord.z, surface - rounding) : gl_FragCoord.z;
+    gl_FragDepth = isSeen ? max(gl_FragCoord.z, surface + GetNoise()) : gl_FragCoord.z;
     return isSeen;
 }
 #elif defined(THIN)
-bool IsSeen() { return !IsHidden(texture(surfaces, gl_FragCoord.xy).r, gl_FragCoord.xy); }
+bool IsSeen() { return !IsHidden(GetDepthAt(gl_FragCoord.xy), gl_FragCoord.xy); }
 #elif defined(COMPARED)
 // Whether an even surface runs from the middle, where it has this depth, to this pixel: then it goes on behind one of
 // them as it does between. On round parts it rises by up to a third more or less there.
@@ -166,16 +172,16 @@ bool IsEven(float surface, float atMiddle)
 {
     vec2 place = floor(GetMiddle()) + 0.5;
     float behind = GetDepthAt(2.0 * place - gl_FragCoord.xy), beyond = GetDepthAt(2.0 * gl_FragCoord.xy - place);
-    float rise = atMiddle - surface, most = 0.3 * abs(rise) + 2.0 * rounding;
+    float rise = atMiddle - surface, most = 0.3 * abs(rise) + 2.0 * GetNoise();
     return abs(surface - beyond - rise) <= most || abs(behind - atMiddle - rise) <= most;
 }
 
 // However steep a face is, lines and symbols lie flat on it. But parts that stand before them cover what hangs over.
 bool IsSeen()
 {
-    float surface = texture(surfaces, gl_FragCoord.xy).r, change = fwidth(surface);
+    float surface = GetDepthAt(gl_FragCoord.xy), change = fwidth(surface);
     float here = GetDepthAt(GetMiddle()), depth = GetOwnDepth();
-    float atMiddle = min(here, depth + change); // a contour may run through that pixel
+    float atMiddle = max(here, depth - change); // a contour may run through that pixel
     bool isEven = IsEven(surface, atMiddle);
     gl_FragDepth = gl_FragCoord.z;
     // A symbol goes with its point. But what stands before the middle of a line may end beside it.
@@ -183,13 +189,13 @@ bool IsSeen()
 #ifdef POINT
         return false;
 #else
-        return depth > here && depth <= surface && !isEven;
+        return depth < here && depth >= surface && !isEven;
 #endif
     }
     // What comes nearer by less than 1.5 pixels' size with each pixel, as faces of 56 degrees do, is no part before it.
-    float evenly = -0.5 * gl_DepthRange.diff * distance(gl_FragCoord.xy, GetMiddle()) * GetStep() * gl_FragCoord.w;
+    float evenly = gl_DepthRange.diff * distance(gl_FragCoord.xy, GetMiddle()) * GetStep() * gl_FragCoord.w;
     if (isEven) gl_FragDepth += surface - atMiddle;
-    if (isEven || gl_FragCoord.z - surface <= 1.5 * evenly) gl_FragDepth = min(gl_FragDepth, surface - rounding);
+    if (isEven || surface - gl_FragCoord.z <= 1.5 * evenly) gl_FragDepth = max(gl_FragDepth, surface + GetNoise());
     return true;
 }
 #endif

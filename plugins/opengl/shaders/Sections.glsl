@@ -29,7 +29,7 @@ void GetSight(vec2 pixel, out vec3 from, out vec3 along)
 {
     vec2 place = 2.0 * (pixel - view.xy) / view.zw - 1.0 - projection[3].xy;
     vec2 scale = vec2(projection[0][0], projection[1][1]), slant = projection[2].xy;
-    float nearPlane = (-1.0 - projection[3][2]) / projection[2][2];
+    float nearPlane = (1.0 - projection[3][2]) / projection[2][2];
     bool hasEye = projection[2][3] != 0.0;
     from = hasEye ? vec3(0.0) : vec3((place - nearPlane * slant) / scale, nearPlane);
     along = vec3((hasEye ? place + slant : slant) / scale, -1.0);

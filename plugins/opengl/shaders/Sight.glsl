@@ -10,8 +10,7 @@ vec4 See(vec2 pixel)
     pixel = floor(pixel) + 0.5;
     if (any(lessThan(pixel, vec2(0.0))) || any(greaterThan(pixel, vec2(textureSize(picture))))) return vec4(0.0);
     float depth = texture(picture, pixel).r;
-    if (depth == 1.0) return vec4(0.0);
-    depth = 2.0 * depth - 1.0;
+    if (depth <= 0.0) return vec4(0.0);
     float z = (projection[3][2] - depth * projection[3][3]) / (depth * projection[2][3] - projection[2][2]);
     vec2 inView = (place.xy + (pixel - gl_FragCoord.xy) / halfView) * (projection[2][3] * z + projection[3][3]);
     inView -= projection[2].xy * z + projection[3].xy;

@@ -23,7 +23,7 @@ float GetShade(sampler2DShadow map, mat4 toMap, vec3 point, vec3 normal, vec4 po
     float sum = 0.0;
     for (float i = 0.5; i < samples; ++i) {
         vec2 beside = radius * sqrt(i / samples) * vec2(cos(2.399963 * i), sin(2.399963 * i));
-        sum += textureLod(map, vec3(place.xy + beside, min(place.z + dot(slope, beside), 1.0)), 0.0);
+        sum += textureLod(map, vec3(place.xy + beside, max(place.z + dot(slope, beside), 0.0)), 0.0);
     }
     return arriving * (1.0 - sum / samples);
 }

@@ -28,11 +28,11 @@ protected:
     Drawing()
     {
         OpenGLFrame& frame = m_drawing.ChangeFrame();
-        const float projection[16] = {2.f / Size, 0, 0, 0, 0, 2.f / Size, 0, 0, 0, 0, -0.01f, 0, -1, -1, 0, 1};
+        const float projection[16] = {2.f / Size, 0, 0, 0, 0, 2.f / Size, 0, 0, 0, 0, 0.005f, 0, -1, -1, 0.5f, 1};
         std::copy_n(projection, 16, frame.projection);
         frame.viewport[0] = frame.viewport[1] = Size;
         glEnable(GL_DEPTH_TEST);
-        glDepthFunc(GL_LEQUAL);
+        glDepthFunc(GL_GEQUAL);
     }
 
     void AddSquare(float x, float y, float size, float z = 0, const float* normal = nullptr)
@@ -124,7 +124,7 @@ TEST_F(Drawing, AFlatFaceHasOneColorHoweverFarOrSmallItIs)
     m_drawing.SetColor(white);
     for (const auto& [x, unit] : cases) {
         OpenGLFrame& frame = m_drawing.ChangeFrame();
-        const float perspective[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, -1, -1, 0, 0, -2 * unit, 0};
+        const float perspective[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, -1, 0, 0, unit, 0};
         std::copy_n(perspective, 16, frame.projection);
         frame.lightCount = 1;
         frame.lights[0] = {{0.8f, 0, 0.6f, 0}, {}, {}, {1, 1, 1, 1}, {}, {-1, -1}, {1, 0, 0}};
@@ -264,7 +264,7 @@ TEST_F(Drawing, LinesMayBeWiderThanGLDrawsThem)
                 m_drawing.Flush();
                 const GLenum ofFaces[] = {GL_POLYGON_OFFSET_FILL, GL_CULL_FACE};
                 for (const GLenum state : ofFaces) glEnable(state);
-                glPolygonOffset(0, 1e6f);
+                glPolygonOffset(0, -1e6f);
                 drawing.SetColor(white);
                 drawing.SetLineStyle(9, pattern, 3);
                 drawing.AddLine(points, 4, true);
@@ -557,7 +557,7 @@ TEST_F(Drawing, OfPartsInOnePlaceTheFirstIsSeen)
     while (parts.size() < 3 || getBuffer(parts.size() - 1) == getBuffer(0) ||
            getBuffer(parts.size() - 1) != getBuffer(parts.size() - 2));
 
-    glDepthFunc(GL_LESS);
+    glDepthFunc(GL_GREATER);
     m_drawing.SetOrder(OpenGLDrawing::Order::Any);
     const auto add = [&](unsigned part, double x, uint32_t color) {
         OpenGLMatrix matrix;
