@@ -39,7 +39,7 @@ public:
     // first view since the depths were cleared says for all how much.
     float ChooseFarthest(float part)
     {
-        if (m_farthest == 0) m_farthest = 0.5f * Nearest * (part < 1 ? part : 1);
+        if (m_farthest == 0) m_farthest = part * Nearest;
         return m_farthest;
     }
 

@@ -372,7 +372,7 @@ void ZelOpenGLDrawRender::SetView(OpenGLFrame& frame)
     if (m_layer < 0) return glDepthRange(0, 1e-9);
     constexpr double nearest = OpenGLPicture::Nearest;
     if (m_layer == 0) {
-        const double part = viewpoint.IsPerspective() ? 4 * nearPlane / farPlane : 1;
+        const double part = viewpoint.IsPerspective() ? std::min(2 * nearPlane / farPlane, 0.5) : 0.125;
         return glDepthRange(m_context.GetCanvas().GetPicture().ChooseFarthest(float(part)), nearest);
     }
     const double room = std::ldexp(1 - nearest, -m_layer); // half of it for what is pushed back

@@ -92,17 +92,21 @@ void main()
     vec4 point = vec4(position, 1.0);
     vec3 toEye = vec3(dot(x, point), dot(y, point), dot(z, point));
     gl_Position = projection * vec4(toEye, 1.0);
+    // Places are rounded as parts of their distance from the part's origin and the scene's.
+    vec3 origin = vec3(x.w, y.w, z.w);
+    float farther = max(length(origin), length(toScene[3].xyz)) / max(length(toEye), 1e-30);
+    float rounded = (1.0 + farther) * GetRounding(gl_Position.w);
 #ifdef MESH
-    gl_Position.z += rank.x * min(4.0 * GetRounding(gl_Position.w), 2.0 * GetStep()); // see RankFaces
+    gl_Position.z += rank.x * min(4.0 * rounded, 2.0 * GetStep()); // see RankFaces
 #endif
 #if defined(MESH) || defined(GRADIENT)
     float level = max(-normal.w, 0.0);
 #else
-    float level = IsOnDrawing(toEye, gl_Position.w, vec3(x.w, y.w, z.w)) ? rank.z : 0.0;
+    float level = IsOnDrawing(toEye, gl_Position.w, origin) ? rank.z : 0.0;
 #endif
     // Levels are apart by what rounding does to depths and corners, and no more: the highest would hide a carpet on the
     // plan. Far away that is a part of a pixel's size at most, or it would shine through walls.
-    gl_Position.z += level * min(6.0 * GetRounding(gl_Position.w) + 0.002 * GetStep(), 0.22 * GetStep());
+    gl_Position.z += level * min(4.0 * rounded + 0.002 * GetStep(), 0.22 * GetStep());
 #ifdef PLACES
     eyePosition = toEye;
     turnedPosition = vec3(dot(x.xyz, position), dot(y.xyz, position), dot(z.xyz, position));
@@ -162,11 +166,11 @@ void main()
 #endif
     float wanted = gl_Position.z + pixels * GetStep();
 #ifdef COMPARED
-    wanted += 4.0 * GetRounding(gl_Position.w); // so that GL's own test takes none away
+    wanted += 4.0 * rounded; // so that GL's own test takes none away
 #endif
     wanted = min(wanted, max(gl_Position.z, gl_Position.w)); // the near plane cuts nothing more
 #ifdef COMPARED
-    raised = gl_DepthRange.diff * ((gl_Position.z - wanted) * shift.z + GetRounding(gl_Position.w));
+    raised = gl_DepthRange.diff * ((gl_Position.z - wanted) * shift.z + rounded);
     float larger = view.w / viewport.y; // prints have more pixels
     steps = larger / (gl_DepthRange.diff * GetStep());
     room = pixels < ofLines ? 0.0 : larger * shift.z; // edges have the part's own facets
