@@ -95,9 +95,9 @@ void main()
     // Places are rounded as parts of their distance from the part's origin and the scene's.
     vec3 origin = vec3(x.w, y.w, z.w);
     float farther = max(length(origin), length(toScene[3].xyz)) / max(length(toEye), 1e-30);
-    float rounded = (1.0 + farther) * GetRounding(gl_Position.w);
+    float rounded = min((1.0 + farther) * GetRounding(gl_Position.w), GetStep());
 #ifdef MESH
-    gl_Position.z += rank.x * min(4.0 * rounded, 2.0 * GetStep()); // see RankFaces
+    gl_Position.z += rank.x * min(4.0 * GetRounding(gl_Position.w), 2.0 * GetStep()); // see RankFaces
 #endif
 #if defined(MESH) || defined(GRADIENT)
     float level = max(-normal.w, 0.0);
