@@ -342,6 +342,23 @@ TEST_F(Lying, IsSeenOnASolidHoweverLargeTheScene)
     EXPECT_EQ(CountRed({MakePlate(1), ground, makeSheet()}), whole);
 }
 
+// Ribs don't shine through their plating, nor does a plan hide the mats on it, also from within a large scene.
+TEST_F(Lying, IsToldFromWhatLiesRightBehindIt)
+{
+    m_support->DisableLighting(1);
+    See(ZelPerspective, {0, 0, -1});
+    for (const float thickness : {0.005f, 0.02f}) { // of a pixel's 0.05
+        const auto makeGround = [] { return new Plate({0, 0, -1e3f}, {1e3f, 0, 0}, {0, 1e3f, 0}, {0, 0, 0}); };
+        const auto makeMat = [=] {
+            auto* const mat = new Zel3DCuboidRep({-1, -1, 0}, {2, 0, 0}, {0, 2, 0}, {0, 0, thickness}, 0);
+            mat->SetColorRGBA(255, 0, 0, 255);
+            return mat;
+        };
+        EXPECT_EQ(CountRed({makeGround(), MakePlate(thickness), MakeSquares(-thickness, 1)}), 0) << thickness;
+        EXPECT_EQ(CountRed({makeGround(), MakePlan(0, 9), makeMat()}), CountRed({makeMat()})) << thickness;
+    }
+}
+
 // A thick line along the foot of a block, seen from above: the block covers as much of it as lies under the block.
 TEST_F(Lying, EndsAtWhatStandsBesideIt)
 {
