@@ -129,9 +129,7 @@ void ZelOpenGLDrawRender::DrawCuts(const list<ZelPooledDisplayList>& displayList
     m_states.SetDepthFunc(m_support->IsDrawingRepPath() ? GL_LEQUAL : GL_LESS); // then they are there already
     m_states.DepthMask(1);
     m_states.SetCullFace(0);
-    GLfloat& offset = m_drawing.ChangeFrame().viewport[3];
-    glGetFloatv(GL_POLYGON_OFFSET_FACTOR, &offset);
-    offset = -offset;
+    glGetFloatv(GL_POLYGON_OFFSET_FACTOR, &m_drawing.ChangeFrame().viewport[3]);
     glGetFloatv(GL_VIEWPORT, m_drawing.ChangeFrame().view);
     const bool isPart = glIsEnabled(GL_SCISSOR_TEST);
     int outer[4];

@@ -150,7 +150,7 @@ float GetDepthOfCut(vec3 point, vec3 n, vec2 toNext)
     GetSight(gl_FragCoord.xy + toNext, from, along);
     float depth = GetDepth(point);
     float change = abs(GetDepth(from + dot(point - from, n) / dot(along, n) * along) - depth);
-    return depth - viewport.w * 1.1 * change - min(viewport.w, 2e-6) * depth;
+    return depth + viewport.w * 1.1 * change + max(viewport.w, -2e-6) * depth;
 }
 #endif
 

@@ -18,6 +18,7 @@ vec2 GetMiddle() { return view.xy + (middle.xy / middle.z * 0.5 + 0.5) * view.zw
 // Where the line or symbol lies, but for rounding. What is drawn over others is compared as it is drawn.
 float GetOwnDepth() { return gl_FragCoord.z + raised * gl_FragCoord.w; }
 
+// What rounding does to it
 float GetNoise() { return gl_DepthRange.diff * GetRounding(1.0 / gl_FragCoord.w) * gl_FragCoord.w; }
 
 // The plane that the surface seems to lie in around a place, as the four next pixels tell. From there all is measured
