@@ -92,6 +92,12 @@ function(zel_tests)
     zel_test_program(test_${program} ${${program}_sources})
   endforeach()
 
+  # Once more with the depths of GL 3.3 alone.
+  add_test(NAME test_plugins_opengl_3.3 COMMAND test_plugins_opengl)
+  set_tests_properties(test_plugins_opengl_3.3 PROPERTIES
+                       TIMEOUT 3600
+                       ENVIRONMENT "MESA_EXTENSION_OVERRIDE=-GL_ARB_ES2_compatibility -GL_ARB_clip_control")
+
   # Laws that hold for every scene, tried on random ones.
   file(GLOB laws CONFIGURE_DEPENDS ${root}/laws/*.cpp)
   add_executable(laws ${laws} ${root}/monkey/Scene.cpp ${root}/monkey/Shapes.cpp ${root}/plugins/repstreams/SampleReps.cpp)

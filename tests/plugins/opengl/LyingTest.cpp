@@ -29,6 +29,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <epoxy/gl.h>
 #include <numbers>
 #include <utility>
 #include <vector>
@@ -345,6 +346,10 @@ TEST_F(Lying, IsSeenOnASolidHoweverLargeTheScene)
 // Ribs don't shine through their plating, nor does a plan hide the mats on it, also from within a large scene.
 TEST_F(Lying, IsToldFromWhatLiesRightBehindIt)
 {
+    m_support->SetContext();
+    const bool hasFineDepths = epoxy_has_gl_extension("GL_ARB_clip_control");
+    m_support->UnsetContext();
+    if (!hasFineDepths) GTEST_SKIP();
     m_support->DisableLighting(1);
     See(ZelPerspective, {0, 0, -1});
     for (const float thickness : {0.005f, 0.02f}) { // of a pixel's 0.05
