@@ -44,7 +44,7 @@ private:
 
     void* const m_glContext = nullptr;
     unsigned long m_surface = 0; // may have the window's own id: remote desktops answer so
-    bool m_hasBegun = false; // to be current
+    bool m_hasBegun = false;     // to be current
     bool m_isOnWindow = false;
     ZelOpenGLStateMachine* m_states = nullptr; // the base's
     std::unique_ptr<zel::OpenGLDrawing> m_drawing;

@@ -353,13 +353,13 @@ void ZelOpenGLDrawRender::SetView(OpenGLFrame& frame)
 {
     const auto& viewpoint = static_cast<Zel3DViewpoint&>(*m_viewpoint);
     Zel4x4Matrix projection;
-    projection.m[2][2] = 0, projection.m[3][2] = 2; // where both clipping planes meet, everything is too far to be seen
+    projection.m[2][2] = 0; // stays where both clipping planes meet: there everything is too far to be seen
     viewpoint.ComputeProjectionMatrix(m_width, m_height, m_pixelAspect, projection);
     std::copy_n(projection.Data(), 16, frame.projection);
-    // From 1 at the near plane to 0 at the far one
+    // Depths run from 1 at the near plane to 0 at the far one.
+    const bool isEmpty = projection.m[2][2] == 0;
     const double nearPlane = viewpoint.GetNearPlane(), farPlane = viewpoint.GetFarPlane();
     const double scale = (viewpoint.IsPerspective() ? nearPlane : 1) / (farPlane - nearPlane);
-    const bool isEmpty = projection.m[2][2] == 0;
     frame.projection[10] = isEmpty ? 0 : float(scale);
     frame.projection[14] = isEmpty ? -1 : float(scale * farPlane);
     MoveToSample(frame);

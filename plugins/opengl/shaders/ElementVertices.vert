@@ -7,6 +7,8 @@ layout(location = 2) in vec4 normal; // w 0: none, below that the level of a fla
                                      // line, their fraction, pattern and factor
 layout(location = 3) in vec2 coordinates;
 
+invariant gl_Position; // in all programs, as what is drawn over its own picture has to lie at the same depths
+
 uniform usamplerBuffer texels, slices;
 uniform int source;       // 0 streamed, 1 slices, 2 instances
 uniform int isPlanar;     // 1: the vertices may have the normals of other faces
