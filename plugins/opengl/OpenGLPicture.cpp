@@ -79,7 +79,7 @@ void OpenGLPicture::Bind()
 
 void OpenGLPicture::Clear(unsigned int mask, const float (&color)[4], int stencil)
 {
-    if (mask & GL_DEPTH_BUFFER_BIT) m_farthest = 0;
+    if (mask & GL_DEPTH_BUFFER_BIT) m_depthRange = {};
     m_context.GetStates().SuspendMasks();
     Bind();
     glClearColor(color[0], color[1], color[2], color[3]);
@@ -106,7 +106,7 @@ void OpenGLPicture::CopyDepthsFrom(OpenGLPicture& source, OpenGLPicture& stencil
 
 void OpenGLPicture::Copy(OpenGLPicture& source, unsigned int mask, const Part& part)
 {
-    if (mask & GL_DEPTH_BUFFER_BIT) m_farthest = source.m_farthest;
+    if (mask & GL_DEPTH_BUFFER_BIT) m_depthRange = source.m_depthRange;
     m_context.GetStates().SuspendMasks();
     glBindFramebuffer(GL_READ_FRAMEBUFFER, source.m_frameBuffer);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, m_frameBuffer);
@@ -142,8 +142,9 @@ void OpenGLPicture::ReadDepths(int x, int y, int width, int height, float* depth
     PackWithoutPadding();
     glReadPixels(x, y, width, height, GL_DEPTH_COMPONENT, GL_FLOAT, depths);
     constexpr float farthest = 1 - FLT_EPSILON;
+    const float nearest = m_depthRange.nearest, range = nearest - m_depthRange.farthest;
     for (float& depth : std::span(depths, size_t(width) * size_t(height)))
-        depth = depth > 0 ? std::clamp((Nearest - depth) / (Nearest - m_farthest), 0.f, farthest) : 1;
+        depth = depth > 0 ? std::clamp((nearest - depth) / range, 0.f, farthest) : 1;
 }
 
 // A buffer of depths alone can't be replaced: both parts travel together.
@@ -157,9 +158,10 @@ void OpenGLPicture::WriteDepths(const float* depths)
     Bind();
     PackWithoutPadding();
     glReadPixels(0, 0, m_width, m_height, GL_DEPTH_STENCIL, GL_FLOAT_32_UNSIGNED_INT_24_8_REV, values.data());
+    const float nearest = m_depthRange.nearest, range = nearest - m_depthRange.farthest;
     for (Value& value : values) {
         const float given = *depths++;
-        value.depth = given >= 1 ? 0 : Nearest - (given > 0 ? given * (Nearest - m_farthest) : 0); // or no number
+        value.depth = given >= 1 ? 0 : nearest - (given > 0 ? given * range : 0); // or no number
     }
     glBindBuffer(GL_PIXEL_UNPACK_BUFFER, 0);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);

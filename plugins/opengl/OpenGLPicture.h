@@ -32,15 +32,22 @@ public:
     void CopyDepthsFrom(OpenGLPicture& source, OpenGLPicture& stencil, const Part& part);
     void Show(unsigned int buffer); // copies the colours there: a back buffer of the context's window
 
-    // The nearer, the greater: floats keep their digits close to 0, which is nothing. Views that lie over the scene
-    // come after the nearest depth.
-    static constexpr float Nearest = 0.5f;
+    // Of the scene's depths. The nearer, the greater: floats keep their digits close to 0, which is nothing. Views that
+    // lie over the scene come after its nearest depth, and have digits left only when that is small.
+    struct DepthRange {
+        float farthest = 0; // there was no scene yet
+        float nearest = 0.5f;
+    };
+    const DepthRange& GetDepthRange() const { return m_depthRange; }
     // Some room is left behind the scene, or steep faces, which are pushed back, would count as nothing there. Its
     // first view since the depths were cleared says for all how much.
-    float ChooseFarthest(float part)
+    const DepthRange& ChooseDepthRange(float partBehind, bool hasViewsAbove)
     {
-        if (m_farthest == 0) m_farthest = part * Nearest;
-        return m_farthest;
+        if (m_depthRange.farthest == 0) {
+            if (hasViewsAbove) m_depthRange.nearest = 0x1p-48f;
+            m_depthRange.farthest = partBehind * m_depthRange.nearest;
+        }
+        return m_depthRange;
     }
 
     // Rows from the bottom up; the rectangle lies within the picture.
@@ -56,7 +63,7 @@ private:
 
     ZelOpenGLContext& m_context;
     int m_width, m_height;
-    float m_farthest = 0; // depth of the scene; 0: there was none yet
+    DepthRange m_depthRange;
     unsigned int m_frameBuffer = 0, m_color = 0, m_depthStencil = 0;
 };
 }

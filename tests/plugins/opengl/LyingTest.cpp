@@ -29,7 +29,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
-#include <epoxy/gl.h>
 #include <numbers>
 #include <utility>
 #include <vector>
@@ -248,6 +247,28 @@ TEST_F(Lying, LeavesOutEdgesRightBehindAThinSheet)
             }
 }
 
+// The views of a window share its depths. A deep one needs their digits, also when it lies over others.
+TEST_F(Lying, LeavesOutEdgesThereWhateverElseTheWindowShows)
+{
+    if (!HasFineDepths(*m_support)) GTEST_SKIP();
+    constexpr float pixel = 0.05f, nearest = 1e-4f;
+    for (const bool isAbove : {false, true}) {
+        const auto other = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+        other->SetProjectionType(ZelParallel);
+        other->SetMainViewpoint(isAbove);
+        m_viewpoint->SetMainViewpoint(!isAbove);
+        if (!isAbove) other->SetStretchRectangle({0, 0, 20, 20});
+        m_support->AddViewpoint(other.Get(), 0);
+        See(ZelPerspective, {0, 0, -1});
+        m_viewpoint->SetClippingMode(1);
+        m_viewpoint->SetClippingValue(nearest, 0);
+        m_viewpoint->SetMinimumNear(nearest);
+        EXPECT_EQ(CountRed({MakePlate(pixel), MakeSquares(-pixel, 1)}), 0) << isAbove;
+        EXPECT_GT(CountRed({MakePlate(pixel), MakeSquares(0, 1)}), 200) << isAbove;
+        m_support->RemoveViewpoint(other.Get());
+    }
+}
+
 // A red rib below a black plate
 TEST_F(Lying, LeavesOutEdgesOfBlocksThere)
 {
@@ -346,10 +367,7 @@ TEST_F(Lying, IsSeenOnASolidHoweverLargeTheScene)
 // Ribs don't shine through their plating, nor does a plan hide the mats on it, also from within a large scene.
 TEST_F(Lying, IsToldFromWhatLiesRightBehindIt)
 {
-    m_support->SetContext();
-    const bool hasFineDepths = epoxy_has_gl_extension("GL_ARB_clip_control");
-    m_support->UnsetContext();
-    if (!hasFineDepths) GTEST_SKIP();
+    if (!HasFineDepths(*m_support)) GTEST_SKIP();
     m_support->DisableLighting(1);
     See(ZelPerspective, {0, 0, -1});
     for (const float thickness : {0.005f, 0.02f}) { // of a pixel's 0.05

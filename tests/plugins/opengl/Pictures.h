@@ -7,6 +7,7 @@
 #include "kernel/supports/ZelSupport.h"
 #include "platform/framework/ZelRef.h"
 
+#include <epoxy/gl.h>
 #include <memory>
 
 // What the driver draws into instead of a window.
@@ -15,6 +16,15 @@ inline ZelRef<ZelSupport> CreatePictureSupport(int width, int height)
     const auto size = ZelRef<ZelPixelImage>::Take(new ZelPixelImage(width, height, ZelPixelImageRGBA));
     ZelSupport reference(width, height, nullptr);
     return ZelRef<ZelSupport>::Take(createSupport(&reference, size.Get()));
+}
+
+// Whether GL keeps the digits of what lies far behind the near plane.
+inline bool HasFineDepths(ZelSupport& support)
+{
+    support.SetContext();
+    const bool has = epoxy_has_gl_extension("GL_ARB_clip_control");
+    support.UnsetContext();
+    return has;
 }
 
 // Records what the support shows and draws it, without the passes of a whole frame. The lists stay with the viewpoints.
