@@ -363,7 +363,7 @@ int ZelCullingRender::ComputeOcclusion(const Zel3DBoundingSphere& sphere)
     const ZelMathPointf corners[] = {nearest - right * sphere.radius + up * sphere.radius,
                                      nearest + right * sphere.radius - up * sphere.radius};
 
-    constexpr float nothingDrawn = 0.99999988f;
+    constexpr float rounding = 2e-7f, nothingDrawn = 0.99999988f; // of depths, which crowd at the far end
     for (int level = ZelSupport::OcclusionLevelCount - 1; level > 0; --level) {
         const int size = ZelSupport::GetOcclusionMapSize(level);
         const float* const depths = m_support->GetOcclusionMap(level);
@@ -384,7 +384,7 @@ int ZelCullingRender::ComputeOcclusion(const Zel3DBoundingSphere& sphere)
         for (int row = size - 1 - bottom; decided && row <= size - 1 - top; ++row)
             for (int column = left; decided && column <= end; ++column) {
                 const float drawn = depths[row * size + column];
-                if (depth >= drawn) continue;
+                if (depth > drawn + rounding) continue;
                 if (drawn < nothingDrawn) return 0;
                 decided = false; // a hole: a finer level tells more
             }

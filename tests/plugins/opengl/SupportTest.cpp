@@ -19,6 +19,7 @@
 #include "platform/framework/ZelShortMemory.h"
 #include "plugins/opengl/OpenGLPicture.h"
 #include "tests/plugins/opengl/CutBag.h"
+#include "tests/plugins/opengl/Pictures.h"
 #include "tests/support/AllEffects.h"
 
 #include <array>
@@ -453,6 +454,32 @@ TEST_F(OffScreenSupport, OccludersLeaveTheFarthestDepthOfEachCell)
         EXPECT_NEAR(map[size * size - 1], 0.75, 1e-6);
         for (int i = 1; i < size * size - 1; ++i) ASSERT_NEAR(map[i], 0.5, 1e-6) << level << " " << i;
     }
+}
+
+// Where depths crowd
+TEST_F(OffScreenSupport, OccludersDontHideWhatStandsBeforeThemFarAway)
+{
+    if (!HasFineDepths(*m_support)) GTEST_SKIP();
+    m_support->SetSize(200, 150);
+    m_support->DisableLighting(1);
+    auto* const viewpoint = new Zel3DViewpoint({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, 1, 1000, ZelPerspective, 50);
+    viewpoint->SetMainViewpoint(1);
+    Zel3DCuboidRep wall({-1e5f, 1e5f, -1e5f}, {2e5f, 0, 0}, {0, 1000, 0}, {0, 0, 2e5f}, ZelColorWhite);
+    Zel3DCuboidRep house({-750, 98500, -750}, {1500, 0, 0}, {0, 1500, 0}, {0, 0, 1500}, ZelColorRed);
+    Zel3DBagRep town;
+    town.AddChild(house);
+    for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{&wall, &town}) viewpoint->AddRep(rep);
+    m_support->AddViewpoint(viewpoint, 1);
+    for (const short mode : {0, 1}) {
+        m_support->SetOcclusionMode(mode);
+        m_support->Draw();
+        EXPECT_EQ(Read(100, 75)[1], 0) << mode;
+        EXPECT_GT(Read(20, 75)[1], 200) << mode;
+    }
+    m_support->RemoveViewpoint(viewpoint);
+    for (Zel3DRep* const rep : std::initializer_list<Zel3DRep*>{&wall, &town}) viewpoint->RemoveRep(rep);
+    town.Empty();
+    viewpoint->Release();
 }
 
 TEST_F(OffScreenSupport, OnePassFindsWhatOccludersHide)
