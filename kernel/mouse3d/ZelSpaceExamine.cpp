@@ -75,17 +75,15 @@ void ZelSpaceExamine::ZoomAboutPointer(View3D& view, float back) const
     m_viewer->GetMousePosition(&x, &y);
     const ZelMathPoint2Df pointer{float(x), float(y)};
     const zel::Screen screen = m_viewpoint->GetScreen(window->GetScreen());
-    ZelMathPointf under, unused;
-    view.ToModel(pointer, screen, under, unused);
+    const ZelMathPointf under = view.ToModel(pointer, screen, view.focus);
     const ZelMathVectorf away =
         view.IsPerspective() ? ZelMathVectorf(ZelMathDirectionf(view.eye - under)) : -view.sight;
     ZelSetFocus(view, view.focus - back * (away * view.sight));
     view.eye += away * back;
     view.Orthogonalize();
     if (view.IsPerspective()) return;
-    ZelMathPointf now; // in a parallel view the focus has changed the scale alone
-    view.ToModel(pointer, screen, now, unused);
-    const ZelMathVectorf slip = under - now;
+    // In a parallel view the focus has changed the scale alone.
+    const ZelMathVectorf slip = under - view.ToModel(pointer, screen, view.focus);
     view.eye += slip - view.sight * (slip * view.sight);
     view.Orthogonalize();
 }

@@ -260,7 +260,7 @@ void ZelBasic3DViewpointEditor::StopZoomArea(ZelMouseEvent& event)
     const PointerRay ray = ZelGetPointerRay({(from.x + to.x) / 2, (from.y + to.y) / 2}, view, screen);
     const float focus = view.focus;
     if (view.IsPerspective())
-        view.sight = ZelMathDirectionf(ray.nearPoint - view.eye);
+        view.sight = ZelMathDirectionf(ray.farPoint - view.eye);
     else
         view.eye += ray.GetPointAt(view, focus) - view.GetTarget();
     ZelSetFocus(view, focus / scale);

@@ -15,18 +15,18 @@ PixelSize::PixelSize(const ZelRender& render, ZelViewpoint& viewpoint, const Zel
     const auto find = [&](float column, float row) {
         ZelMathPointf nearPoint, farPoint;
         viewpoint.ComputeModelFromPixel(column, row, nearPoint, farPoint, width, height, density, aspect);
-        return nearPoint;
+        return farPoint; // near ones may lie too close to each other to tell
     };
     const ZelMathPointf origin = find(pixel.x, pixel.y);
     x = origin.DistanceTo(find(pixel.x + float(columns), pixel.y)) / float(columns);
     y = origin.DistanceTo(find(pixel.x, pixel.y - float(rows))) / float(rows);
 
-    // In perspective the size at the near plane grows with the distance.
+    // In perspective it grows with the distance.
     if (!viewpoint.IsAKindOf(Zel3DViewpoint::MetaObject())) return;
     const auto& camera = static_cast<const Zel3DViewpoint&>(viewpoint);
-    const float toNear = origin.DistanceTo(camera.GetOrigin());
-    if (camera.GetProjectionType() != ZelPerspective || !(toNear > 0)) return;
-    const float factor = point.DistanceTo(camera.GetOrigin()) / toNear;
+    const float toFar = origin.DistanceTo(camera.GetOrigin());
+    if (camera.GetProjectionType() != ZelPerspective || !(toFar > 0)) return;
+    const float factor = point.DistanceTo(camera.GetOrigin()) / toFar;
     x *= factor;
     y *= factor;
 }

@@ -864,11 +864,15 @@ TEST_F(Navigation, DoesWhatWasChosenFromAMenuWithTheNextDrag)
     const float focus = Camera().GetFocus();
     const ZelMathPointf middle = Camera().GetView().ToModel({115, 70}, viewer->GetSupport()->GetScreen(), focus);
     ZelSetViewpointAnimationMode(0);
+    Camera().SetClippingMode(1); // so close that the eye and the near plane are one, but for rounding
+    Camera().SetMinimumNear(1e-5f);
+    Camera().SetClippingValue(1e-5f, 0);
     viewer->StartViewpointManipulation(ZelZoomIntoArea);
     drag(); // marks a rectangle with 3 twentieths of the width
     user.Release(1);
     desktop.Settle();
     ZelSetViewpointAnimationMode(1);
+    Camera().SetClippingMode(0);
     EXPECT_NEAR(Camera().GetFocus() / focus, 0.15, 1e-3);
     EXPECT_NEAR(GetPixel(middle).x, 100, 1);
     EXPECT_NEAR(GetPixel(middle).y, 75, 1);
