@@ -39,7 +39,7 @@ void* ZelGraphicWindow::_visual = nullptr;
 unsigned long ZelGraphicWindow::_colormap = 0;
 static Display* s_colormapDisplay = nullptr; // which it was made for
 int ZelGraphicWindow::_nb_lock = 0;
-int ZelGraphicWindow::_depth = 24;
+int ZelGraphicWindow::_depth = 32;
 
 namespace {
 

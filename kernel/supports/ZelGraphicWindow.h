@@ -161,7 +161,7 @@ class ZelGraphicWindow : public ZelSupport {
     static int _nb_lock;
     static int DestroyLockedGraphicWindow(); // ends those, and answers how many there were
 
-    static int _depth; // bits of the depth buffer
+    static int _depth; // bits of the depth buffer; from 32 on they are floats
 
 private:
     struct Input;

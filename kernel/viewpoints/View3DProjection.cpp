@@ -67,6 +67,10 @@ float ChooseMinimumNear(float size, float farDistance, int depthBits)
                          : size > 500   ? 10
                          : size > 50    ? 1
                                         : std::min(0.1f, std::max(0.02f * size, 2e-5f * farDistance));
+    // Floats have digits for what stands a step away, wherever one looks in a landscape in metres. Closer than that,
+    // large scenes are rounded.
+    constexpr int floats = 32;
+    if (depthBits >= floats && !UsesSceneSizeForNear()) return std::min(chosen, std::max(0.1f, 5e-7f * farDistance));
     return depthBits < 24 && 10 * chosen < farDistance ? 10 * chosen : chosen;
 }
 }
