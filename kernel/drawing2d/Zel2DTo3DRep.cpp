@@ -114,7 +114,9 @@ bool Zel2DTo3DRep::FacesAway(ZelRender& render) const
     ZelMathVectorf x, y, normal;
     ZelMathPointf origin;
     m_matrix->GetComponents(x, y, normal, origin);
-    return viewpoint->GetSightDirection() * normal >= 0;
+    const ZelMathVectorf sight =
+        viewpoint->IsPerspective() ? origin - viewpoint->GetOrigin() : ZelMathVectorf(viewpoint->GetSightDirection());
+    return sight * normal >= 0;
 }
 
 // Made for each walk: several windows may show the drawing at the same time.

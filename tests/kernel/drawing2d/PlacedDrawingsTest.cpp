@@ -92,6 +92,10 @@ TEST_F(PlacedDrawings, LieOnTheirPlane)
     EXPECT_NEAR(axes[0].x, 1, 1e-5);
     rep->SetMatrix(Zel4x4Matrix(x, ZelMathVectorf(0, -1, 0), ZelMathVectorf(0, 0, -1), {5, 0, 0}));
     EXPECT_TRUE(Draw(*rep).empty()) << "seen from behind";
+    for (const float aside : {-5.f, 5.f}) { // on the walls of a corridor that one looks along
+        rep->SetMatrix(Zel4x4Matrix({0, 1, 0}, {0, 0, 1}, {1, 0, 0}, {aside, 0, 0}));
+        EXPECT_EQ(Draw(*rep).size(), aside < 0 ? 1u : 0u) << aside;
+    }
     m_bag->UpdateBoundingElement(Zel2DBoundingBox(0, 20, 0, 20));
     EXPECT_GE(rep->GetBoundingElement().radius, 20) << "grows with the drawing";
     rep->Destroy();
