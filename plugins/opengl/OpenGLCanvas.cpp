@@ -118,7 +118,10 @@ void OpenGLCanvas::DrawTexture(unsigned int texture, float x, float y, float wid
     glViewport(0, 0, m_target->GetWidth(), m_target->GetHeight());
     for (const GLenum off : {GL_DEPTH_TEST, GL_CULL_FACE, GL_SCISSOR_TEST, GL_STENCIL_TEST}) glDisable(off);
     glEnable(kind);
-    glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_MODULATE);
+    GLint depthBits = 0;
+    glGetTexLevelParameteriv(kind, 0, GL_TEXTURE_DEPTH_SIZE, &depthBits);
+    glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, depthBits ? GL_COMBINE : GL_MODULATE);
+    if (depthBits) glTexEnvi(GL_TEXTURE_ENV, GL_OPERAND0_RGB, GL_ONE_MINUS_SRC_COLOR); // what is far shows white
     glColor4f(strength, strength, strength, strength);
     glBegin(GL_TRIANGLE_STRIP);
     for (const int corner : {0, 1, 2, 3}) {

@@ -255,6 +255,55 @@ TEST_F(OffScreenSupport, DepthsAreReadAndWritten)
         std::free(array);
 }
 
+TEST_F(OffScreenSupport, WrittenDepthsHideWhatIsDrawnBehindThem)
+{
+    m_support->DisableLighting(1);
+    m_support->SetBackgroundColor(0, 0, 0);
+    const auto viewpoint =
+        ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint({0, 0, 30}, {0, 0, -1}, {0, 1, 0}, 1, 100, ZelParallel, 30));
+    viewpoint->SetMainViewpoint(1);
+    viewpoint->SetClippingMode(3);
+    viewpoint->SetClippingValue(1, 100);
+    m_support->AddViewpoint(viewpoint.Get(), 1);
+    Zel3DCuboidRep wall({-9, -9, 0}, {18, 0, 0}, {0, 18, 0}, {0, 0, 1}, ZelColorWhite);
+    Zel3DCuboidRep part({-9, -9, -3}, {18, 0, 0}, {0, 18, 0}, {0, 0, 1}, ZelColorWhite);
+    viewpoint->AddRep(&wall);
+    DrawPicture(*m_support);
+    m_support->ResetDL(m_support->GetViewpoints());
+    void* const depths = m_support->ReadZBuffer(6);
+    viewpoint->RemoveRep(&wall);
+    viewpoint->AddRep(&part);
+    const std::unique_ptr<ZelCullingRender> culling(m_support->CreateCullingRender());
+    m_support->DrawWithRender(*culling, m_support->GetViewpoints());
+    m_support->Clear();
+    m_support->WriteZBuffer(6, depths);
+    std::free(depths);
+    const std::unique_ptr<ZelDrawRender> drawing(m_support->CreateDrawingRender());
+    m_support->DrawWithRender(*drawing, m_support->GetViewpoints());
+    EXPECT_EQ(Read(20, 15), (Color{0, 0, 0, 255}));
+    m_support->RemoveViewpoint(viewpoint.Get());
+    viewpoint->RemoveRep(&part);
+}
+
+TEST_F(OffScreenSupport, LandReachesUpToTheHillsBehindIt)
+{
+    m_support->SetSize(60, 400);
+    m_support->DisableLighting(1);
+    m_support->SetBackgroundColor(1, 0, 0);
+    const auto viewpoint = ZelRef<Zel3DViewpoint>::Take(
+        new Zel3DViewpoint({0, 0, 1.7f}, {0, 1, -0.1f}, {0, 0, 1}, 1, 100, ZelPerspective, 30));
+    viewpoint->SetMainViewpoint(1);
+    viewpoint->SetAngle(25);
+    m_support->AddViewpoint(viewpoint.Get(), 1);
+    Zel3DCuboidRep land({-5000, -5000, -1}, {10000, 0, 0}, {0, 10000, 0}, {0, 0, 1}, ZelColorGreen);
+    Zel3DCuboidRep hills({-5000, 4750, 0}, {10000, 0, 0}, {0, 250, 0}, {0, 0, 500}, ZelColorBlue);
+    for (Zel3DRep* const rep : {&land, &hills}) viewpoint->AddRep(rep);
+    m_support->Draw();
+    for (int y = 230; y < 260; ++y) EXPECT_LT(Read(30, y)[0], 128) << y;
+    m_support->RemoveViewpoint(viewpoint.Get());
+    for (Zel3DRep* const rep : {&land, &hills}) viewpoint->RemoveRep(rep);
+}
+
 TEST_F(OffScreenSupport, ASavedPictureComesBack)
 {
     Fill(*m_support, 1, 2, 3);
