@@ -70,7 +70,7 @@ float ChooseMinimumNear(float size, float farDistance, int depthBits)
     // Floats have digits for what stands a step away, wherever one looks in a landscape in metres. Closer than that,
     // large scenes are rounded.
     constexpr int floats = 32;
-    if (depthBits >= floats && !UsesSceneSizeForNear()) return std::min(chosen, std::max(0.1f, 5e-7f * farDistance));
+    if (depthBits >= floats && !UsesSceneSizeForNear()) return std::min(chosen, std::max(0.1f, 1e-5f * farDistance));
     return depthBits < 24 && 10 * chosen < farDistance ? 10 * chosen : chosen;
 }
 }

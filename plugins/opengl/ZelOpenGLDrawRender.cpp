@@ -112,8 +112,7 @@ void TransformPlane(const OpenGLMatrix& matrix, const float* point, const float*
 // Of the depths of a scene, what is left behind it.
 float GetPartBehind(const Zel3DViewpoint& viewpoint)
 {
-    return viewpoint.IsPerspective() ? std::min(100 * viewpoint.GetNearPlane() / viewpoint.GetFarPlane(), 0.5f)
-                                     : 0.125f;
+    return viewpoint.IsPerspective() ? std::min(25 * viewpoint.GetNearPlane() / viewpoint.GetFarPlane(), 0.5f) : 0.125f;
 }
 }
 

@@ -280,7 +280,7 @@ TEST(Views3DCamera, TheNearPlaneFollowsTheSizeAndTheDepthBuffer)
     } cases[] = {{50, 1000, 24, 0.1f},       {50.5f, 1000, 24, 1},     {600, 1000, 24, 10},
                  {0.5f, 2000, 24, 0.042f},   {600, 5000, 16, 100},     {60, 5, 16, 1},
                  {0.05f, 0.01f, 24, 0.001f}, {0.5f, 2000, 32, 0.042f}, {0.05f, 0.01f, 32, 0.001f},
-                 {8000, 12000, 32, 0.1f},    {2e6f, 1e7f, 32, 5.25f}};
+                 {8000, 12000, 32, 0.126f},  {2e6f, 1e7f, 32, 105}};
     for (const auto& c : cases) {
         View3D view;
         view.Orthogonalize();
