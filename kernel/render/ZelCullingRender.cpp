@@ -357,13 +357,12 @@ int ZelCullingRender::ComputeOcclusion(const Zel3DBoundingSphere& sphere)
     const ZelMathPointf nearest = sphere.center - sight * sphere.radius;
     const float distance = (nearest - view.GetOrigin()) * sight;
     if (!(distance > 0) || m_far <= m_near) return 0;
-    const float depth = view.IsPerspective()
-                            ? ((m_near + m_far - 2 * m_near * m_far / distance) / (m_far - m_near) + 1) / 2
-                            : (distance - m_near) / (m_far - m_near);
+    const float depth = view.IsPerspective() ? 1 - m_near * (m_far / distance - 1) / (m_far - m_near)
+                                             : (distance - m_near) / (m_far - m_near);
     const ZelMathPointf corners[] = {nearest - right * sphere.radius + up * sphere.radius,
                                      nearest + right * sphere.radius - up * sphere.radius};
 
-    constexpr float rounding = 2e-7f, nothingDrawn = 0.99999988f; // of depths, which crowd at the far end
+    constexpr float rounding = 3e-7f, nothingDrawn = 0.99999988f; // of depths, which crowd at the far end
     for (int level = ZelSupport::OcclusionLevelCount - 1; level > 0; --level) {
         const int size = ZelSupport::GetOcclusionMapSize(level);
         const float* const depths = m_support->GetOcclusionMap(level);
