@@ -138,7 +138,8 @@ class ZelVizViewer : public ZelCommand {
     void ResizeWindow(ZelCommand*, ZelNotification*, void*) {}
     void GetGraphicSize(float* width, float* height) const; // pixels; without window they stay, as below
     float GetMMInSupportUnit() const;                       // pixels per millimetre
-    // Two points on the line of sight; the scene may lie behind both.
+    // Two points on the line of sight; the scene may lie behind both. The line leads from one to the other: the first
+    // may be too close to the eye to tell.
     void ComputeModelFromDeviceEvent(ZelMathPointf& point, ZelMathPointf& farPoint, ZelViewpoint& viewpoint,
                                      ZelDeviceEvent& event) const;
     void GetViewpointCoordinatesFromPixel(ZelMathPointf& point, ZelMathPointf& farPoint, const ZelViewpoint& viewpoint,

@@ -89,7 +89,8 @@ class ZelViewpoint : public ZelEventSubscriber {
     virtual void CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight, float width,
                                     float height, float density, float aspect) = 0;
     virtual float GetScaleFactor(float width, float height, float density, float aspect) = 0;
-    // These two count pixels from the upper left corner.
+    // These two count pixels from the upper left corner. The line of sight leads from the near point to the far one:
+    // the eye may be too close to the near one to tell.
     virtual void ComputeModelFromPixel(float x, float y, ZelMathPointf& nearPoint, ZelMathPointf& farPoint, float width,
                                        float height, float density, float aspect) = 0;
     virtual void ComputePixelFromModel(const ZelMathPointf& point, ZelMathPoint2Df& pixel, float width, float height,
