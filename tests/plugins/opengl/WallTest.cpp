@@ -113,9 +113,10 @@ protected:
     }
 
     Desktop desktop;
-    // Slanted, so that their borders cross those of the windows, and one in front of the other.
+    // Slanted, so that their borders cross those of the windows, and one in front of the other. No corner lies on a
+    // border between windows: Vulkan in software takes wires that end there for infinitely far.
     Plate red{{0.3f, 0.2f, 0}, {5, 1, 1}, {-0.5f, 2.5f, 0}, {200, 40, 40}};
-    Plate blue{{-1, -0.5f, 1}, {2, -1, 0}, {1, 2, 0}, {40, 90, 220}};
+    Plate blue{{-1.03f, -0.5f, 1}, {2, -1, 0}, {1, 2, 0}, {40, 90, 220}};
     Zel3DViewpoint* const scene;
     const WindowRef whole, master;
     std::vector<WindowRef> parts;
