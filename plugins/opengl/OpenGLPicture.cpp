@@ -83,6 +83,7 @@ void OpenGLPicture::Clear(unsigned int mask, const float (&color)[4], int stenci
     m_context.GetStates().SuspendMasks();
     Bind();
     glClearColor(color[0], color[1], color[2], color[3]);
+    glClearDepth(0);
     glClearStencil(stencil);
     glClear(mask & (GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT));
     m_context.GetStates().RestoreMasks();

@@ -2,6 +2,8 @@
 
 #include "kernel/frames/ZelVisualizationScheduler.h"
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
+#include "kernel/supports/ZelGraphicWindow.h"
+#include "plugins/opengl/OpenGLPrograms.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLDisplay.h"
 #include "plugins/opengl/ZelOpenGLTexture.h"
@@ -50,6 +52,8 @@ void ZelOpenGLContextFactory::GetSpecialExtention()
     glGetIntegerv(GL_MAX_VIEWPORT_DIMS, viewport);
     s_limits = {Ask(GL_MAX_TEXTURE_SIZE), std::min(Ask(GL_MAX_RENDERBUFFER_SIZE), Ask(GL_MAX_RECTANGLE_TEXTURE_SIZE)),
                 viewport[0], viewport[1]};
+    // Depths that GL takes from -1 on have no more digits than that.
+    if (!zel::OpenGLPrograms::HasPlainDepths()) ZelGraphicWindow::_depth = std::min(ZelGraphicWindow::_depth, 24);
     _s_pBufferPossible = 1;
     ZelVisuTexture::_s_textureClampAbilityFlag = ZelVisuTexture::_s_depthTextureAbilityFlag =
         ZelVisuTexture::_s_shadowAbilityFlag = ZelVisuTexture::_s_rectangleTextureAbilityFlag = 1;

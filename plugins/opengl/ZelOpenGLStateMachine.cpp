@@ -1,6 +1,5 @@
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
 
-#include "kernel/supports/ZelGraphicWindow.h"
 #include "plugins/opengl/OpenGLPrograms.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 
@@ -54,12 +53,8 @@ ZelOpenGLStateMachine::ZelOpenGLStateMachine(ZelOpenGLContext& context) : m_cont
 
 void ZelOpenGLStateMachine::BeginDepths()
 {
-    glClearDepth(0);
     glDepthFunc(Turn(m_current.values[ZelStateDepthFunc]));
-    if (zel::OpenGLPrograms::HasPlainDepths())
-        glClipControl(GL_LOWER_LEFT, GL_ZERO_TO_ONE);
-    else
-        ZelGraphicWindow::_depth = 24; // no more is left of them
+    if (zel::OpenGLPrograms::HasPlainDepths()) glClipControl(GL_LOWER_LEFT, GL_ZERO_TO_ONE);
 }
 
 // --- Telling GL. What was collected before belongs to the state before. It goes out before the cache takes the new

@@ -67,7 +67,6 @@ protected:
         glClearColor(color.red, color.green, color.blue, color.alpha);
         glClearDepth(depth);
         glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-        glClearDepth(0);
         glDisable(GL_SCISSOR_TEST);
         m_support->UnsetContext();
     }
