@@ -92,8 +92,9 @@ function(zel_tests)
     zel_test_program(test_${program} ${${program}_sources})
   endforeach()
 
-  # Once more with the depths of GL 3.3 alone.
-  add_test(NAME test_plugins_opengl_3.3 COMMAND test_plugins_opengl)
+  # What depths decide, once more with those of GL 3.3 alone.
+  add_test(NAME test_plugins_opengl_3.3
+           COMMAND test_plugins_opengl --gtest_filter=Lying.*:HiddenLines.*:Layers.*:Environment.*)
   set_tests_properties(test_plugins_opengl_3.3 PROPERTIES
                        TIMEOUT 3600
                        ENVIRONMENT "MESA_EXTENSION_OVERRIDE=-GL_ARB_ES2_compatibility -GL_ARB_clip_control")
