@@ -104,7 +104,7 @@ void ZelOpenGLContext::MakeCurrent()
         return;
     }
     s_current = this;
-    if (!std::exchange(m_hasBegun, true)) m_states->BeginDepths();
+    if (!std::exchange(m_hasBegun, true)) m_states->UseFrameDepths(false);
     DeleteDeadTextures();
 }
 

@@ -274,6 +274,7 @@ private:
     ZelOpenGLStateMachine& m_states;
     const size_t m_outerPushes; // of states
     const bool m_wasClamped;    // depths, before
+    const bool m_isWithinFrame; // of another render
     ZelRef<ZelRefinementEngine> m_engine;
     using Piece = std::vector<std::array<float, 3>>;
     std::vector<Piece> m_pieces; // of a refined line with a pattern

@@ -51,10 +51,15 @@ template<class Value, size_t count> bool Take(const Value (&taken)[count], unsig
 
 ZelOpenGLStateMachine::ZelOpenGLStateMachine(ZelOpenGLContext& context) : m_context(context) {}
 
-void ZelOpenGLStateMachine::BeginDepths()
+bool ZelOpenGLStateMachine::UseFrameDepths(bool on)
 {
-    glDepthFunc(Turn(m_current.values[ZelStateDepthFunc]));
-    if (zel::OpenGLPrograms::HasPlainDepths()) glClipControl(GL_LOWER_LEFT, GL_ZERO_TO_ONE);
+    GLdouble range[] = {1, 0};
+    if (!on) glGetDoublev(GL_DEPTH_RANGE, range); // of the scene
+    glDepthRange(range[1], range[0]);
+    glDepthFunc(Turn(m_current.values[ZelStateDepthFunc])); // whatever an application has left
+    if (zel::OpenGLPrograms::HasPlainDepths())
+        glClipControl(GL_LOWER_LEFT, on ? GL_ZERO_TO_ONE : GL_NEGATIVE_ONE_TO_ONE);
+    return std::exchange(m_hasFrameDepths, on);
 }
 
 // --- Telling GL. What was collected before belongs to the state before. It goes out before the cache takes the new

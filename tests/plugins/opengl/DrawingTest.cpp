@@ -1,5 +1,7 @@
 #include "plugins/opengl/OpenGLDrawing.h"
+#include "plugins/opengl/ZelOpenGLContext.h"
 #include "plugins/opengl/ZelOpenGLGeometry.h"
+#include "plugins/opengl/ZelOpenGLStateMachine.h"
 
 #include "kernel/core/ZelSymbolType.h"
 #include "tests/plugins/opengl/OffScreen.h"
@@ -31,6 +33,7 @@ protected:
         const float projection[16] = {2.f / Size, 0, 0, 0, 0, 2.f / Size, 0, 0, 0, 0, 0.005f, 0, -1, -1, 0.5f, 1};
         std::copy_n(projection, 16, frame.projection);
         frame.viewport[0] = frame.viewport[1] = Size;
+        ZelOpenGLContext::GetCurrent()->GetStates().UseFrameDepths(true);
         glEnable(GL_DEPTH_TEST);
         glDepthFunc(GL_GEQUAL);
     }

@@ -284,6 +284,39 @@ TEST_F(OffScreenSupport, WrittenDepthsHideWhatIsDrawnBehindThem)
     viewpoint->RemoveRep(&part);
 }
 
+TEST_F(OffScreenSupport, TheSceneHidesWhatApplicationsDrawBehindItWithGL)
+{
+    const auto viewpoint =
+        ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint({0, 0, 50}, {0, 0, -1}, {0, 1, 0}, 1, 100, ZelParallel, 50));
+    viewpoint->SetMainViewpoint(1);
+    viewpoint->SetClippingMode(3);
+    viewpoint->SetClippingValue(1, 100);
+    m_support->AddViewpoint(viewpoint.Get(), 1);
+    Zel3DCuboidRep wall({-90, -90, 0}, {180, 0, 0}, {0, 180, 0}, {0, 0, 1}, ZelColorBlue);
+    viewpoint->AddRep(&wall);
+    m_support->DisableLighting(1);
+    for (int frame = 0; frame < 3; ++frame) {
+        m_support->Draw();
+        EXPECT_EQ(Read(35, 15), (Color{0, 102, 255, 255})) << frame;
+        m_support->SetContext();
+        glUseProgram(0);
+        glEnable(GL_DEPTH_TEST);
+        glBegin(GL_TRIANGLES);
+        for (const float depth : {-0.5f, 0.5f}) { // the wall's is 0
+            glColor3f(depth < 0, depth > 0, 0);
+            for (const int corner : {0, 1, 2}) glVertex3f(corner == 1 ? 0 : -1, corner == 2 ? 1 : -1, depth);
+        }
+        glEnd();
+        glDisable(GL_DEPTH_TEST);
+        EXPECT_EQ(Read(5, 5), (Color{255, 0, 0, 255})) << frame;
+        glClearDepth(1); // the next frame doesn't mind
+        glDepthFunc(GL_LEQUAL);
+        m_support->UnsetContext();
+    }
+    m_support->RemoveViewpoint(viewpoint.Get());
+    viewpoint->RemoveRep(&wall);
+}
+
 TEST_F(OffScreenSupport, LandReachesUpToTheHillsBehindIt)
 {
     m_support->SetSize(60, 400);
