@@ -230,13 +230,11 @@ template<class Base> void ZelOpenGLTarget<Base>::RendertoPixelBuffer(int on)
 
 template<class Base> void ZelOpenGLTarget<Base>::BeginShadowMapRendering()
 {
-    // Places that the eye sees come to the map in single precision, which loses more than a step of its depths.
-    constexpr int lost = 512;
     int factor = 0, units = 0;
     this->GetShadowPolygonOffset(factor, units);
     InContext([&](OpenGLCanvas&) {
         GetContext().GetStates().SetPolygonOffsetFill(1);
-        glPolygonOffset(GLfloat(-factor), GLfloat(-units * lost)); // until the next change of the state
+        glPolygonOffset(GLfloat(-factor), 0); // until the next change of the state; see UseShadow
         glEnable(GL_DEPTH_CLAMP); // what is nearer to the light than the map reaches casts a shadow, too
     });
 }

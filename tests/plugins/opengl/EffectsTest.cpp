@@ -208,6 +208,23 @@ TEST_F(Shadows, LeaveFacesBrightThatLookStraightIntoTheLight)
     m_viewpoint->RemoveRep(&below);
 }
 
+TEST_F(Shadows, StandAsFarOffAsTheyWereAskedToWhereverTheyFall)
+{
+    Plate nearLight(ZelMathPointf(40, 0, 60), ZelMathVectorf(1, 0, 0), ZelMathVectorf(0, 1, 0), {255, 255, 255});
+    m_viewpoint->RemoveRep(&m_plate);
+    m_viewpoint->AddRep(&nearLight);
+    Draw();
+    const int lit = At(0, 0);
+    m_support->AddShadowingLight(&m_light);
+    m_support->SetShadowPolygonOffset(0, 40);
+    m_support->SetShadowOnFlag(1);
+    Draw();
+    int dark = 0;
+    for (float x = -3; x < 3; x += 0.05f) dark += At(x, 0) != lit;
+    EXPECT_EQ(dark, 0);
+    m_viewpoint->RemoveRep(&nearLight);
+}
+
 TEST_F(Shadows, LeaveFacesBrightFarFromTheOrigin)
 {
     m_viewpoint->RemoveRep(&m_floor);
