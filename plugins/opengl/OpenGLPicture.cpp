@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cfloat>
+#include <cmath>
 #include <new>
 #include <span>
 #include <vector>
@@ -143,9 +144,9 @@ void OpenGLPicture::ReadDepths(int x, int y, int width, int height, float* depth
     PackWithoutPadding();
     glReadPixels(x, y, width, height, GL_DEPTH_COMPONENT, GL_FLOAT, depths);
     constexpr float farthest = 1 - FLT_EPSILON;
-    const float nearest = m_depthRange.nearest, range = nearest - m_depthRange.farthest;
+    const double nearest = m_depthRange.nearest, range = nearest - double(m_depthRange.farthest);
     for (float& depth : std::span(depths, size_t(width) * size_t(height)))
-        depth = depth > 0 ? std::clamp((nearest - depth) / range, 0.f, farthest) : 1;
+        depth = depth > 0 ? std::clamp(float((nearest - double(depth)) / range), 0.f, farthest) : 1;
 }
 
 // A buffer of depths alone can't be replaced: both parts travel together.
@@ -160,10 +161,12 @@ void OpenGLPicture::WriteDepths(const float* depths)
     PackWithoutPadding();
     glReadPixels(0, 0, m_width, m_height, GL_DEPTH_STENCIL, GL_FLOAT_32_UNSIGNED_INT_24_8_REV, values.data());
     ChooseDepthRange(0x1p-30f, false); // what is drawn from now on is compared with them
-    const float nearest = m_depthRange.nearest, range = nearest - m_depthRange.farthest;
+    const double nearest = m_depthRange.nearest, range = nearest - double(m_depthRange.farthest);
     for (Value& value : values) {
-        const float given = *depths++;
-        value.depth = given >= 1 ? 0 : nearest - (given > 0 ? given * range : 0); // or no number
+        const float given = std::max(0.f, *depths++); // or no number
+        // What was read here has been rounded: of all depths that are read so, the farthest hides none of them.
+        const double farther = (double(given) + double(std::nextafter(given, 1.f))) / 2;
+        value.depth = given >= 1 ? 0 : float(nearest - farther * range);
     }
     glBindBuffer(GL_PIXEL_UNPACK_BUFFER, 0);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);

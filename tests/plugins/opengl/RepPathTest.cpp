@@ -200,6 +200,20 @@ TEST_F(PathsOverAScene, ShowSolidsThatAreInThePicture)
     }
 }
 
+TEST_F(PathsOverAScene, ShowSolidsWholeAfterDepthsWereReadAndWrittenBack)
+{
+    viewpoint->SetClippingMode(3);
+    viewpoint->SetClippingValue(1, 1000);
+    box->SetColorRGBA(255, 0, 0, 255);
+    DrawFrame();
+    void* const depths = window->ReadZBuffer(6);
+    window->WriteZBuffer(6, depths);
+    std::free(depths);
+    box->SetColorRGBA(0, 255, 0, 255);
+    const Pixels over = DrawOver(box);
+    EXPECT_EQ(CountDifferent(DrawFrame(), over, 8), 0);
+}
+
 TEST_F(PathsOverAScene, ShowLinesAloneWhereHiddenOnesAreLeftOut)
 {
     window->SetViewMode(ZelViewHiddenLineRemoval, 1);
