@@ -66,7 +66,7 @@ public:
     void SetStencilTest(unsigned int on) { SetParameter(ZelStateStencilTest, on); }
     void StencilMask(unsigned int mask) { SetParameter(ZelStateStencilMask, mask); }
     void SetBlend(unsigned int on) { SetParameter(ZelStateBlend, on); }
-    void SetPolygonOffsetFill(unsigned int level) { SetParameter(ZelStatePolygonOffsetFill, level); } // 0, 1 or 2
+    void SetPolygonOffsetFill(unsigned int level) { SetParameter(ZelStatePolygonOffsetFill, level); } // 0 or 1
     void SetPolygonStipple(unsigned int on) { SetParameter(ZelStatePolygonStipple, on); }
     void ReadBuffer(unsigned int buffer) { SetParameter(ZelStateReadBuffer, buffer); }
     void SetTexture1D(unsigned int on) { SetParameter(ZelStateTexture1D, on); }

@@ -77,7 +77,7 @@ void ZelDrawRender::DrawInfinitePlane(unsigned int plane, unsigned int stage)
     m_stateMachine->PushAttrib(ZelVisuStateMachine::AllGroups);
     const bool hidden = drawn->_inDepthBuffer && !LiesOnClippingPlane(*drawn, ratio);
     m_stateMachine->SetDepthTest(hidden);
-    m_stateMachine->SetPolygonOffsetFill(plane == 0 ? 2 : 0); // what stands on the ground wins
+    m_stateMachine->SetPolygonOffsetFill(plane == 0); // what stands on the ground wins
     DrawInfinitePlane(*drawn, ratio);
     m_stateMachine->PopAttrib();
 }

@@ -32,9 +32,8 @@ public:
 
     // --- The last scene in each part of the window. What is drawn over its picture has its lights and depths ---
     struct Depths {
-        float scale = 0, offset = 0;  // of the projection; 0: there was no scene yet
-        bool hasLinesOnFaces = false; // these are moved back, so that the lines are seen
-        unsigned priorities = 0;      // of what solids hide, a bit for each
+        float scale = 0, offset = 0; // of the projection; 0: there was no scene yet
+        unsigned priorities = 0;     // of what solids hide, a bit for each
         OpenGLFrame::Drawings drawings;
     };
     void KeepScene(const Screen::Rectangle& part, const Depths& depths);

@@ -73,16 +73,6 @@ void EndLogicalOperation(ZelOpenGLStateMachine& states)
     states.PopAttrib();
 }
 
-// Those that faces may hide.
-bool HasLines(const ZelViewpoint& viewpoint)
-{
-    const list<ZelPooledDisplayList>& lists = viewpoint.GetFilledDisplayList();
-    for (int i = 0; i < lists.Count(); ++i)
-        for (const ZelVizElementType type : {LineicElements, RepEdges, FurtiveLineic})
-            if (lists[i]->GetStamp(type) != 0) return true;
-    return false;
-}
-
 // In a plane of the scene, what has a higher priority lies over the rest, and letters between it and what has the same
 // one. Priorities that nothing has take no room, or the highest would shine through walls.
 constexpr int usualPriority = ZelGraphicAttributeSet().GetPriority();
@@ -233,24 +223,21 @@ bool ZelOpenGLDrawRender::IsInScene() const
     return GetContent().isPicture && m_3DViewpoint && m_3DViewpoint->IsMainViewpoint();
 }
 
-// What is drawn over a picture may reach beyond its depths, and change those of the viewpoint. Faces are moved back
-// only for lines: at joints, hidden ones come out.
+// What is drawn over a picture may reach beyond its depths, and change those of the viewpoint.
 void ZelOpenGLDrawRender::ChooseDepths(const ZelViewpoint& viewpoint)
 {
     const OpenGLDrawing::Depths kept = m_drawing.GetSceneDepths(viewpoint.GetStretchRectangle());
     m_isOverPicture = IsInScene() && (m_support->IsDrawingRepPath() || m_showsKeptPicture) && kept.scale != 0;
+    float(&projection)[16] = m_drawing.ChangeFrame().projection;
     if (m_isOverPicture) {
         m_depths = kept;
+        projection[10] = kept.scale;
+        projection[14] = kept.offset;
         glEnable(GL_DEPTH_CLAMP);
     } else {
-        const float(&projection)[16] = m_drawing.GetFrame().projection;
-        const auto* const environment = GetInfiniteEnvironment();
-        const ZelVisInfinitePlane* const grid = environment ? environment->GetGridPlane() : nullptr;
-        m_depths = {projection[10], projection[14],
-                    ViewMode(ZelViewAnyEdge) || HasLines(viewpoint) || (grid && grid->_inDepthBuffer)};
+        m_depths = {projection[10], projection[14]};
         if (!m_wasClamped) glDisable(GL_DEPTH_CLAMP);
     }
-    BringForward(0);
     RankFaces(m_rank = 0);
     const list<ZelPooledDisplayList>& lists = viewpoint.GetFilledDisplayList();
     for (int i = 0; i < lists.Count(); ++i) m_depths.priorities |= lists[i]->GetPriorities();
@@ -293,25 +280,14 @@ void ZelOpenGLDrawRender::AddDrawing()
     m_drawing.SetDrawings(drawings);
 }
 
-// Towards the eye, by the size of so many pixels.
-void ZelOpenGLDrawRender::BringForward(float pixels)
-{
-    if (!m_3DViewpoint) return;
-    OpenGLFrame& frame = m_drawing.ChangeFrame();
-    float(&projection)[16] = frame.projection;
-    const float step = pixels * 2 / (projection[5] * frame.viewport[1]); // at a distance of 1
-    projection[10] = m_depths.scale;
-    projection[14] = m_depths.offset + step * (projection[11] != 0 ? m_depths.offset : m_depths.scale);
-}
-
-// Of faces in one place those of a higher rank are seen. They are apart by what rounding may change: a part of what
-// lies between two pixels, and in the programs some steps of the depth buffer. So a face that looks straight at the eye
-// hides whatever lies behind it.
+// Of faces in one place those of a higher rank are seen. They are apart by what rounding may change: as their corners
+// lie on 256ths of a pixel, a small part of what lies between two, and in the programs some steps of the depth buffer.
+// More would let steep parts sink into what they stand on.
 void ZelOpenGLDrawRender::RankFaces(int rank)
 {
     if (!m_3DViewpoint) rank = 0; // drawings have an order
     m_drawing.ChangeFrame().rank = float(rank);
-    m_states.AddPolygonOffset(-0.1f * float(rank));
+    m_states.AddPolygonOffset(-0.02f * float(rank));
 }
 
 // The part of the window that the view is stretched to is a window of its own.
@@ -464,21 +440,18 @@ void ZelOpenGLDrawRender::SetView2D(OpenGLFrame& frame, const Screen& own)
 struct ZelOpenGLDrawRender::ListState {
     unsigned depthFunction; // 0: no test
     bool writesDepth, writesColor, lit, blended;
-    unsigned polygonOffset;
     OpenGLDrawing::Order order;
 };
 
 void ZelOpenGLDrawRender::BeginDrawDL(ZelVizElementType type)
 {
     using Order = OpenGLDrawing::Order;
-    static constexpr ListState occluders{GL_LESS, true, false, false, false, 0, Order::Any},
-        faces{GL_LESS, true, true, true, false, 1, Order::Any},
-        glass{GL_LESS, false, true, true, true, 1, Order::FarFirst},
-        lines{GL_LEQUAL, true, true, false, false, 0, Order::AsGiven},
-        hidden{GL_GREATER, false, true, false, false, 0, Order::AsGiven},
-        furtiveLines{GL_LEQUAL, false, true, false, true, 0, Order::AsGiven},
-        above{0, false, true, false, true, 0, Order::AsGiven},
-        inDepth{GL_LEQUAL, true, true, false, true, 0, Order::AsGiven};
+    static constexpr ListState occluders{GL_LESS, true, false, false, false, Order::Any},
+        faces{GL_LESS, true, true, true, false, Order::Any}, glass{GL_LESS, false, true, true, true, Order::FarFirst},
+        lines{GL_LEQUAL, true, true, false, false, Order::AsGiven},
+        hidden{GL_GREATER, false, true, false, false, Order::AsGiven},
+        furtiveLines{GL_LEQUAL, false, true, false, true, Order::AsGiven},
+        above{0, false, true, false, true, Order::AsGiven}, inDepth{GL_LEQUAL, true, true, false, true, Order::AsGiven};
 
     m_elementType = type;
     const ListState& state = [&]() -> const ListState& {
@@ -509,9 +482,7 @@ void ZelOpenGLDrawRender::BeginDrawDL(ZelVizElementType type)
     m_states.SetLighting(isLit);
     m_states.SetBlend(state.blended && !m_lightingDisabled); // unlit colours come out as they are
     if (state.blended) m_states.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
-    m_states.SetPolygonOffsetFill(m_depths.hasLinesOnFaces ? state.polygonOffset : 0);
-    const bool isOnFaces = m_isOverPicture && !m_depths.hasLinesOnFaces && state.depthFunction == GL_LEQUAL;
-    BringForward(isOnFaces ? 4 : 0); // lines that no face has made room for
+    m_states.SetPolygonOffsetFill(0);
     // Solids lie behind surfaces, and glass before both. Maps of shadows have room of their own.
     m_rank = type == ClosedFaces || type == OccluderClosedFaces ? -1 : type == TransparentFaces ? 1 : 0;
     if (GetRenderMode() == ZelRenderDepth) m_rank = 0;
@@ -781,7 +752,6 @@ void ZelOpenGLDrawRender::SetLineAttributes(const int& thickness, const int& lin
 void ZelOpenGLDrawRender::SetPolygonMode(int mode) { m_drawing.SetWires(mode != 0 || m_support->DrawsWires()); }
 void ZelOpenGLDrawRender::SetPolygonOffset(int units)
 {
-    m_states.SetPolygonOffsetFill(units != 0);
     RankFaces(units ? m_rank : 0); // who asks for none wants exact depths
 }
 void ZelOpenGLDrawRender::SetColorMask(int mask)

@@ -194,7 +194,6 @@ private:
     void BeginDrawEye(ZelViewpoint& viewpoint, zel::Eye eye, float distance);
     bool IsInScene() const; // the viewpoint being drawn
     void ChooseDepths(const ZelViewpoint& viewpoint);
-    void BringForward(float pixels);
     void RankFaces(int rank);
     void MoveToSample(zel::OpenGLFrame& frame) const;
     void SetView(zel::OpenGLFrame& frame);

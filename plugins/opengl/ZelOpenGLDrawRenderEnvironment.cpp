@@ -129,6 +129,23 @@ float ZelOpenGLDrawRender::GetOpacity(const ZelVisInfinitePlane& ground) const
     return DrawsReflection() ? 1 - std::min(ground._mirrorCoef, 0.99f) : 1;
 }
 
+// Those that lie in the plane of a grid. Its lines run up to half a pixel beside the middle of their pixels.
+static void BringBeforeFaces(float (&toClip)[16], const float* pixels)
+{
+    const auto getDeterminant = [&](int a, int b, int c) { // of three rows, without the way out of the plane
+        const float *const u = toClip, *const v = toClip + 4, *const origin = toClip + 12;
+        return double(u[a]) * (double(v[b]) * origin[c] - double(v[c]) * origin[b]) -
+               double(v[a]) * (double(u[b]) * origin[c] - double(u[c]) * origin[b]) +
+               double(origin[a]) * (double(u[b]) * v[c] - double(u[c]) * v[b]);
+    };
+    const double seen = std::abs(getDeterminant(0, 1, 3));
+    if (seen == 0) return;
+    const double change =
+        std::max(std::abs(getDeterminant(2, 1, 3)) / pixels[0], std::abs(getDeterminant(0, 2, 3)) / pixels[1]) * 2 /
+        seen; // to the next pixel
+    for (int i = 2; i < 16; i += 4) toClip[i] += float(0.6 * change * toClip[i + 1]);
+}
+
 void ZelOpenGLDrawRender::DrawInfinitePlane(ZelVisInfinitePlane& plane, float ratio)
 {
     if (m_lightingDisabled || m_showsKeptPicture) return;
@@ -151,7 +168,10 @@ void ZelOpenGLDrawRender::DrawInfinitePlane(ZelVisInfinitePlane& plane, float ra
         DrawShadowOnGround(plane, m_view * toScene, toClip);
     } else {
         if (!plane._groundVertices.empty()) DrawGround(plane, toScene, toClip);
-        DrawGrids(plane, toClip);
+        float onFaces[16];
+        std::copy_n(toClip, 16, onFaces);
+        BringBeforeFaces(onFaces, m_drawing.GetFrame().viewport);
+        DrawGrids(plane, onFaces);
         if (plane._inDepthBuffer) WriteGroundDepths(plane, toClip); // now that the grid, which is as deep, is there
     }
     glDisable(GL_DEPTH_CLAMP);
@@ -233,7 +253,7 @@ void ZelOpenGLDrawRender::WriteGroundDepths(const ZelVisInfinitePlane& plane, co
     m_states.ColorMask(0, 0, 0, 0);
     m_states.DepthMask(1);
     const unsigned offset = m_states.GetCurrent(ZelStatePolygonOffsetFill);
-    m_states.SetPolygonOffsetFill(2); // what is drawn on it wins
+    m_states.SetPolygonOffsetFill(1); // what is drawn on it wins
     glEnable(GL_ALPHA_TEST);
     glAlphaFunc(GL_GREATER, 0.5f * GetOpacity(plane));
     DrawDisc(plane, toClip);

@@ -29,7 +29,7 @@ void ZelOpenGLDrawRender::Draw3DMirror(Zel3DMirrorGP& mirror, unsigned int)
         return place;
     };
     const unsigned offset = m_states.GetCurrent(ZelStatePolygonOffsetFill);
-    const unsigned ownOffset = mirroring && mirroring->IsGround(mirror) ? 2 : 0; // a mirror may lie on the ground
+    const unsigned ownOffset = mirroring && mirroring->IsGround(mirror); // a mirror may lie on the ground
     if (GetRenderMode() == ZelRenderMirrorMarks && mirroring) {
         m_states.SetPolygonOffsetFill(ownOffset);
         const unsigned int mask = mirroring->GetStencilMask();
@@ -70,9 +70,7 @@ void ZelOpenGLDrawRender::Draw3DMirror(Zel3DMirrorGP& mirror, unsigned int)
     glBindTexture(GL_TEXTURE_RECTANGLE, GLuint(texture));
     glActiveTexture(GL_TEXTURE0);
     m_drawing.SetMirror(true);
-    if (isAmongLines) m_states.SetPolygonOffsetFill(1); // where it hides lines
     Draw3DPlanarFace(mirror);
-    m_states.SetPolygonOffsetFill(offset);
     m_drawing.SetMirror(false);
 }
 

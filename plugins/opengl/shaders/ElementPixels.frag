@@ -163,6 +163,19 @@ bool IsClipped(vec3 point, float slack)
 }
 #endif
 
+#if defined(CLIPPED) || defined(SECTIONED)
+bool IsGone(vec3 place, float slack)
+{
+#ifdef CLIPPED
+    if (IsClipped(place, slack)) return true;
+#endif
+#ifdef SECTIONED
+    if (IsCutAway(place, slack)) return true;
+#endif
+    return false;
+}
+#endif
+
 #ifdef CUTS
 // Whether this solid is one of those that a cut lies in, of which so many can be told apart: without it, the sums must
 // be those of one solid less, as Newton's identities tell. What the sight enters and leaves behind the cut has gone out
@@ -250,11 +263,12 @@ void main()
 #ifdef EDGES
     if (dot(eyeNormal, eyeNormal) > 0.0) place -= 4.0 * slack * normalize(eyeNormal);
 #endif
-#ifdef CLIPPED
-    if (IsClipped(place, slack)) discard;
-#endif
-#ifdef SECTIONED
-    if (IsCutAway(place, slack)) discard;
+    if (IsGone(place, slack)) discard;
+#ifdef VOLUME
+    // Rounding lets faces reach beyond a cut by a part of a pixel, and glass would be seen there, as it comes first.
+    vec3 beyond = (dFdx(point) + dFdy(point)) / 128.0;
+    for (float i = 0.0; i < 2.0 * rank.x; ++i)
+        if (IsGone(place + (2.0 * i - 1.0) * beyond, slack)) discard;
 #endif
 #endif
 #if defined(CLOSED) && !defined(CUTS)

@@ -21,6 +21,12 @@ float GetOwnDepth() { return gl_FragCoord.z + raised * gl_FragCoord.w; }
 // What rounding does to it
 float GetNoise() { return gl_DepthRange.diff * GetRounding(1.0 / gl_FragCoord.w) * gl_FragCoord.w; }
 
+// So that GL's own test takes nothing that is seen, and what lies in one place keeps its order.
+float GetDepthOn(float surface, bool isSeen)
+{
+    return gl_FragCoord.z + (isSeen ? max(surface + GetNoise() - GetOwnDepth(), 0.0) : 0.0);
+}
+
 // The plane that the surface seems to lie in around a place, as the four next pixels tell. From there all is measured
 // in pixels, also into the depth: a face that is turned away by 45 degrees has a slope of 1.
 struct Plane {
@@ -29,7 +35,7 @@ struct Plane {
     float scale;   // makes pixels of depths
     float noise;   // what rounding does to them
     vec2 slope;    // to the right and upwards
-    float change;  // the greater one: by so much faces are moved back
+    float change;  // the greater one, beside other things, too
     bool isEven;   // the four pixels do lie in it
 };
 
@@ -42,9 +48,12 @@ Plane GetPlane(float surface, vec2 place)
     vec2 last = vec2(GetDepthFrom(plane, vec2(-1.0, 0.0)), GetDepthFrom(plane, vec2(0.0, -1.0)));
     vec2 next = vec2(GetDepthFrom(plane, vec2(1.0, 0.0)), GetDepthFrom(plane, vec2(0.0, 1.0)));
     plane.slope = 0.5 * (next - last);
-    plane.change = max(abs(plane.slope.x), abs(plane.slope.y));
     // Parts that stand one behind the other look like a face, too, but a steeper one.
     const float steepest = 4.0; // 76 degrees
+    // At a border one side leads to something else, and to more than a slope. Both do where a narrow part ends.
+    vec2 change = min(abs(last), abs(next));
+    change = mix(min(change, steepest), change, lessThan(last * next, vec2(0.0)));
+    plane.change = max(change.x, change.y);
     vec2 most = 0.05 * abs(plane.slope) + 3.0 * plane.noise;
     plane.isEven = all(lessThan(abs(last + next), most)) && plane.change < steepest;
     return plane;
@@ -103,18 +112,18 @@ bool IsOnFace(Plane plane)
 }
 
 // Whether the surface, so deep at this place, hides the line or symbol. Lines run beside the middle of their pixels, so
-// faces are moved back by what their depth changes to the next one; else lines on them would look dashed.
+// surfaces count as moved back by what their depth changes to the next one; else lines on them would look dashed.
 bool IsHidden(float surface, vec2 place)
 {
     Plane plane = GetPlane(surface, place);
-    float behind = plane.scale * (surface - GetOwnDepth());
+    float behind = plane.scale * (surface - GetOwnDepth()) - plane.change;
     bool isEdge = room == 0.0 && shift.z != 0.0;
     if (!isEdge) return behind > room || (behind > 0.0 && !IsOnRoundPart(plane));
 #ifdef BESIDE
     return behind > 0.0;
 #else
     // What lies right behind a thin sheet is now before its surface, and ribs would shine through their plating. So an
-    // even face hides the edges behind the plane where it was before, at the very place of the line.
+    // even face hides the edges behind its own plane, at the very place of the line.
     float before = dot(plane.slope, GetMiddle() - floor(place) - 0.5) - 0.95 * plane.change + 4.0 * plane.noise;
     return behind > 0.0 || (behind > before && plane.isEven && IsOnFace(plane));
 #endif
@@ -161,11 +170,17 @@ bool IsSeen()
 {
     float surface = GetDepthAt(gl_FragCoord.xy);
     bool isSeen = IsSeen(surface);
-    gl_FragDepth = isSeen ? max(gl_FragCoord.z, surface + GetNoise()) : gl_FragCoord.z;
+    gl_FragDepth = GetDepthOn(surface, isSeen);
     return isSeen;
 }
 #elif defined(THIN)
-bool IsSeen() { return !IsHidden(GetDepthAt(gl_FragCoord.xy), gl_FragCoord.xy); }
+bool IsSeen()
+{
+    float surface = GetDepthAt(gl_FragCoord.xy);
+    bool isSeen = !IsHidden(surface, gl_FragCoord.xy);
+    gl_FragDepth = GetDepthOn(surface, isSeen);
+    return isSeen;
+}
 #elif defined(COMPARED)
 // Whether an even surface runs from the middle, where it has this depth, to this pixel: then it goes on behind one of
 // them as it does between. On round parts it rises by up to a third more or less there.
@@ -180,9 +195,11 @@ bool IsEven(float surface, float atMiddle)
 // However steep a face is, lines and symbols lie flat on it. But parts that stand before them cover what hangs over.
 bool IsSeen()
 {
-    float surface = GetDepthAt(gl_FragCoord.xy), change = fwidth(surface);
-    float here = GetDepthAt(GetMiddle()), depth = GetOwnDepth();
-    float atMiddle = max(here, depth - change); // a contour may run through that pixel
+    float surface = GetDepthAt(gl_FragCoord.xy), here = GetDepthAt(GetMiddle()), depth = GetOwnDepth();
+    float pixel = gl_DepthRange.diff * GetStep() * gl_FragCoord.w, change = min(fwidth(surface), 4.0 * pixel);
+    float away = distance(gl_FragCoord.xy, GetMiddle()), atMiddle = here;
+    if (here < depth - change) // a contour runs through that pixel, and the surface goes on from there
+        atMiddle = mix(surface, depth, distance(gl_FragCoord.xy, floor(GetMiddle()) + 0.5) / max(away, 0.1));
     bool isEven = IsEven(surface, atMiddle);
     gl_FragDepth = gl_FragCoord.z;
     // A symbol goes with its point. But what stands before the middle of a line may end beside it.
@@ -193,10 +210,10 @@ bool IsSeen()
         return depth < here && depth >= surface && !isEven;
 #endif
     }
-    // What comes nearer by less than 1.5 pixels' size with each pixel, as faces of 56 degrees do, is no part before it.
-    float evenly = gl_DepthRange.diff * distance(gl_FragCoord.xy, GetMiddle()) * GetStep() * gl_FragCoord.w;
     if (isEven) gl_FragDepth += surface - atMiddle;
-    if (isEven || surface - gl_FragCoord.z <= 1.5 * evenly) gl_FragDepth = max(gl_FragDepth, surface + GetNoise());
+    // What comes nearer by less than 1.5 pixels' size with each pixel, as faces of 56 degrees do, is no part before it.
+    if (isEven || surface - gl_FragCoord.z <= 1.5 * pixel * away + min(change, 1.5 * pixel))
+        gl_FragDepth = max(gl_FragDepth, GetDepthOn(surface, true));
     return true;
 }
 #endif

@@ -96,24 +96,26 @@ TEST_F(FramesOfAScene, DashesOfAGridStayWhereTheyAreWhenTheEyeMoves)
 
 TEST_F(FramesOfAScene, AGridIsWholeOnItsGround)
 {
-    Plate plate({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {255, 0, 0});
+    Plate floor({0, 0, 0}, {3, 0, 0}, {0.1f, 2, 0}, {255, 0, 0}), plate({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {255, 0, 0});
     m_viewpoint->AddRep(&plate);
     m_viewpoint->Set({15, -21, 22.5f}, {-0.5f, 0.7f, -0.75f}, {0, 0, 1});
     m_support->SetBackgroundColor(1, 1, 1);
     std::vector<bool> areLines;
     int missing = 0, count = 0;
-    for (const unsigned int hasGround : {0u, 1u}) {
+    enum { Alone, OnGround, OnFloor };
+    for (const int place : {Alone, OnGround, OnFloor}) {
         const auto grid = ZelRef<ZelVisInfiniteEnvGridOverload>::Take(
             ZelVisInfiniteEnvGridOverload::Create({0, 0, 0}, {0, 0, 1}, {1, 0, 0}, 50, 0));
+        if (place == OnFloor) m_viewpoint->AddRep(&floor);
         grid->SetGridStepNum(41, 4);
         grid->SetColor({0, 0, 0, 255}, {0, 0, 0, 255}, {255, 255, 255, 255});
-        grid->SetGroundActivation(hasGround);
+        grid->SetGroundActivation(place == OnGround);
         m_support->PushOverloadInfiniteEnvironment(grid.Get());
         Draw();
         const auto image = ZelRef<ZelPixelImage>::Take(m_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
         for (size_t i = 0; i < Width * Height; ++i) {
             const bool isLine = image->GetPixelsToRead()[4 * i] < 128;
-            if (!hasGround) areLines.push_back(isLine);
+            if (place == Alone) areLines.push_back(isLine);
             count += isLine;
             missing += areLines[i] && !isLine;
         }
@@ -121,7 +123,7 @@ TEST_F(FramesOfAScene, AGridIsWholeOnItsGround)
     }
     EXPECT_GT(count, 1000);
     EXPECT_EQ(missing, 0);
-    m_viewpoint->RemoveRep(&plate);
+    for (Plate* const part : {&plate, &floor}) m_viewpoint->RemoveRep(part);
 }
 
 TEST_F(Environment, HasItsHorizonAtTheHeightOfTheEye)

@@ -231,7 +231,7 @@ TEST_F(Lying, IsSeenBeforeTheEdgeOfARoundPart)
     }
 }
 
-// Faces are moved back so that their own edges are seen, and by more the more they slant.
+// Surfaces count as moved back so that their own edges are seen, and by more the more they slant.
 TEST_F(Lying, LeavesOutEdgesRightBehindAThinSheet)
 {
     constexpr float pixel = 0.05f;
@@ -266,6 +266,25 @@ TEST_F(Lying, LeavesOutEdgesThereWhateverElseTheWindowShows)
         EXPECT_EQ(CountRed({MakePlate(pixel), MakeSquares(-pixel, 1)}), 0) << isAbove;
         EXPECT_GT(CountRed({MakePlate(pixel), MakeSquares(0, 1)}), 200) << isAbove;
         m_support->RemoveViewpoint(other.Get());
+    }
+}
+
+// Faces alone keep their places: trees on a map don't sink into the land, and no wall comes out of its roof.
+TEST_F(Lying, MovesNoSteepFaces)
+{
+    m_support->DisableLighting(1);
+    for (const ZelProjectionType type : {ZelParallel, ZelPerspective}) {
+        See(type, {0, 0, -1});
+        const auto makeTree = [] { return new Plate({0, 0, 1}, {0.5f, 0, 0}, {0, 0.05f, 1}, {255, 0, 0}); };
+        const int whole = CountRed({makeTree(), MakeMark(looks[0], 0, 0)});
+        EXPECT_GT(whole, 30);
+        EXPECT_EQ(CountRed({MakePlate(1), makeTree(), MakeMark(looks[0], 0, 0)}), whole) << type;
+
+        See(type, {0, 1, -0.1f});
+        const auto makeWall = [] { return new Plate({0, 0, -0.27f}, {2, 0, 0}, {0, 0, 0.25f}, {255, 0, 0}); };
+        EXPECT_GT(CountRed({makeWall()}), 500);
+        auto* const roof = new Plate({0, 0, 0}, {3.5f, 0, 0}, {0, 7, 0}, {0, 0, 0});
+        EXPECT_EQ(CountRed({roof, makeWall(), MakeMark(looks[0], 0, 0)}), 0) << type;
     }
 }
 
