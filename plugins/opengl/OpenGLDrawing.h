@@ -27,6 +27,8 @@ public:
     // --- The frame: sends out what is open, since that was meant for the old values ---
     const OpenGLFrame& GetFrame() const { return m_sender.GetFrame(); }
     OpenGLFrame& ChangeFrame();
+    void SetPart(OpenGLSender::Part part) { m_sender.SetPart(part); }
+    bool HasLeftLines() const { return m_sender.HasLeftLines(); }
     // What is open lies on them, too.
     void SetDrawings(const OpenGLFrame::Drawings& drawings) { m_sender.ChangeFrame().drawings = drawings; }
 

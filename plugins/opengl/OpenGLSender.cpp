@@ -153,8 +153,11 @@ const OpenGLProgram& OpenGLSender::GetProgram(const Style& style)
 }
 
 // The surfaces of cuts belong to solids below sections; wires have none.
-bool OpenGLSender::IsLeftOut(const Style& style) const
+bool OpenGLSender::IsLeftOut(const Style& style)
 {
+    const bool isLine = style.GetPrimitive() == GL_LINES || style.shape == OpenGLShape::Point;
+    m_hasLines |= isLine && m_part == Part::Faces;
+    if (m_part == (isLine ? Part::Faces : Part::Lines)) return true;
     return m_frame.content >= OpenGLFrame::OnlySolids &&
            (!m_frame.sectionCount || style.wires || !(style.switches & OpenGLPrograms::Lit));
 }

@@ -80,6 +80,14 @@ public:
     // --- Of the next batch ---
     const OpenGLFrame& GetFrame() const { return m_frame; }
     OpenGLFrame& ChangeFrame();
+    // Lines and symbols among faces can be left out, and drawn alone when these are there.
+    enum class Part { All, Faces, Lines };
+    void SetPart(Part part)
+    {
+        m_part = part;
+        m_hasLines = false;
+    }
+    bool HasLeftLines() const { return m_hasLines; }
     const OpenGLSections::Texels& GetSections() const { return m_sections; }
     void SetSections(OpenGLSections::Texels texels);
 
@@ -102,7 +110,7 @@ private:
     void DrawGroup(const OpenGLBatch::Group& group);
     void DrawInstances(const OpenGLBatch& batch);
     const OpenGLProgram& GetProgram(const Style& style);
-    bool IsLeftOut(const Style& style) const;
+    bool IsLeftOut(const Style& style);
     void ApplyStyle(const Style& style, int source);
     void SetBorder(const OpenGLProgram& program, int pixels);
     void SetWide(bool on);
@@ -130,6 +138,8 @@ private:
 
     // What GL does at present
     bool m_drawsWires = false;
+    Part m_part = Part::All;
+    bool m_hasLines = false;                         // that were left out
     bool m_drawsWide = false;                        // lines that are wider than its own
     bool m_drawsLines = false;                       // these or wires
     bool m_movesFaces = false, m_cullsFaces = false; // apart from them

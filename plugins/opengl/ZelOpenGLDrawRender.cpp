@@ -506,9 +506,19 @@ void ZelOpenGLDrawRender::DrawDLL(const list<ZelPooledDisplayList>& displayLists
     m_drawing.SetLit(m_states.GetCurrent(ZelStateLighting) != 0);
     m_hidesBacks = type == ClosedFaces && !m_drawsCuts && !ShowsBacks();
     m_drawing.SetOfSolids(type == ClosedFaces || type == OccluderClosedFaces);
-    const bool comparesLines = CompareLines(displayLists, type);
+    bool comparesLines = CompareLines(displayLists, type);
+    const bool areFaces = (type == ClosedFaces || type == OpenFaces) && GetContent().isPicture && !m_drawsCuts;
+    if (areFaces) m_drawing.SetPart(OpenGLSender::Part::Faces);
     ZelDrawRender::DrawDLL(displayLists, type);
     m_drawing.Flush();
+    if (areFaces && m_drawing.HasLeftLines()) { // some have the kind of faces, and may lie on steep ones
+        m_drawing.SetPart(OpenGLSender::Part::Lines);
+        CompareWithSurfaces(type);
+        comparesLines = true;
+        ZelDrawRender::DrawDLL(displayLists, type);
+        m_drawing.Flush();
+    }
+    m_drawing.SetPart(OpenGLSender::Part::All);
     m_drawing.SetOfSolids(false);
     if (comparesLines) m_drawing.ChangeFrame().content = OpenGLFrame::Everything;
     m_drawing.SetLit(false);
@@ -530,7 +540,13 @@ bool ZelOpenGLDrawRender::CompareLines(const list<ZelPooledDisplayList>& display
         return false;
     };
     if (!hasAny(type) && !(type == LineicElements && hasAny(RepEdges))) return false;
+    CompareWithSurfaces(type);
+    return true;
+}
 
+void ZelOpenGLDrawRender::CompareWithSurfaces(ZelVizElementType type)
+{
+    const bool isHidden = type == RepEdges;
     if (!isHidden) m_surfaces = m_context.GetCanvas().CopyDepths();
     OpenGLFrame& frame = m_drawing.ChangeFrame();
     if (ViewMode(ZelViewOutlines | ZelViewHiddenLineRemoval))
@@ -540,7 +556,6 @@ bool ZelOpenGLDrawRender::CompareLines(const list<ZelPooledDisplayList>& display
     frame.shift[2] = type == FurtiveLineic || m_isOverPicture ? 0 : 1;
     glGetFloatv(GL_VIEWPORT, frame.view);
     UseSurfaces(m_surfaces);
-    return true;
 }
 
 void ZelOpenGLDrawRender::UseSurfaces(GLuint depths)

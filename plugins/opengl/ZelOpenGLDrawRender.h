@@ -201,6 +201,7 @@ private:
     zel::Screen SetViewport(zel::OpenGLFrame& frame); // answers what the view is drawn on
     void ApplyColor();
     bool CompareLines(const list<ZelPooledDisplayList>& displayLists, ZelVizElementType type);
+    void CompareWithSurfaces(ZelVizElementType type);
     void CompareLinesWithin(unsigned value, unsigned mask); // of the stencil
     zel::OpenGLPicture::Part FindPartAroundScissor() const;
     void UseSurfaces(unsigned depths);

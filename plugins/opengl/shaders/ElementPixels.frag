@@ -272,8 +272,8 @@ void main()
 #endif
 #endif
 #if defined(CLOSED) && !defined(CUTS)
-    // Steep sides are moved back so that their edges are seen, and what lies behind them would show at the border. Where
-    // triangles are turned otherwise than their normals, nobody knows the outside.
+    // Rounding moves steep sides, and what lies behind them would show at the border. Where triangles are turned
+    // otherwise than their normals, nobody knows the outside.
     if (IsInside(n) && gl_FrontFacing == (handedness < 0.0)) discard;
 #endif
 

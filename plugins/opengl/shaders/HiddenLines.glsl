@@ -35,7 +35,7 @@ struct Plane {
     float scale;   // makes pixels of depths
     float noise;   // what rounding does to them
     vec2 slope;    // to the right and upwards
-    float change;  // the greater one, beside other things, too
+    float change;  // the greater one, also at the border of a face
     bool isEven;   // the four pixels do lie in it
 };
 
@@ -50,9 +50,14 @@ Plane GetPlane(float surface, vec2 place)
     plane.slope = 0.5 * (next - last);
     // Parts that stand one behind the other look like a face, too, but a steeper one.
     const float steepest = 4.0; // 76 degrees
-    // At a border one side leads to something else, and to more than a slope. Both do where a narrow part ends.
+    // At its border a face ends beside other things, so the smaller change counts. Where both sides are nearer, or both
+    // farther, it is none of a face.
     vec2 change = min(abs(last), abs(next));
     change = mix(min(change, steepest), change, lessThan(last * next, vec2(0.0)));
+    // In the corner of two faces that may be too little: there the face goes on evenly away from the line.
+    vec2 away = 1.0 - 2.0 * step(floor(place) + 0.5, GetMiddle()), first = mix(last, next, step(0.0, away));
+    vec2 both = vec2(GetDepthFrom(plane, vec2(2.0 * away.x, 0.0)), GetDepthFrom(plane, vec2(0.0, 2.0 * away.y)));
+    change = max(change, min(abs(first), abs(both - first)) * step(0.0, first * (both - first)));
     plane.change = max(change.x, change.y);
     vec2 most = 0.05 * abs(plane.slope) + 3.0 * plane.noise;
     plane.isEven = all(lessThan(abs(last + next), most)) && plane.change < steepest;
