@@ -24,7 +24,7 @@ float GetNoise() { return gl_DepthRange.diff * GetRounding(1.0 / gl_FragCoord.w)
 // So that GL's own test takes nothing that is seen, and what lies in one place keeps its order.
 float GetDepthOn(float surface, bool isSeen)
 {
-    return gl_FragCoord.z + (isSeen ? max(surface + GetNoise() - GetOwnDepth(), 0.0) : 0.0);
+    return max(gl_FragCoord.z, isSeen ? surface + max(GetNoise() - raised * gl_FragCoord.w, 0.0) : 0.0);
 }
 
 // The plane that the surface seems to lie in around a place, as the four next pixels tell. From there all is measured
