@@ -21,10 +21,12 @@ float GetOwnDepth() { return gl_FragCoord.z + raised * gl_FragCoord.w; }
 // What rounding does to it
 float GetNoise() { return gl_DepthRange.diff * GetRounding(1.0 / gl_FragCoord.w) * gl_FragCoord.w; }
 
-// So that GL's own test takes nothing that is seen, and what lies in one place keeps its order.
+// So that GL's own test takes nothing that is seen, and what lies in one place keeps its order. What is seen at the border
+// of a surface, far behind it, stays behind its lines.
 float GetDepthOn(float surface, bool isSeen)
 {
-    return max(gl_FragCoord.z, isSeen ? surface + max(GetNoise() - raised * gl_FragCoord.w, 0.0) : 0.0);
+    float before = max(GetNoise() - raised * gl_FragCoord.w, 0.0), most = gl_FragCoord.z + 4.0 * gl_FragCoord.w / steps;
+    return max(gl_FragCoord.z, isSeen ? surface + clamp(most - surface, 0.0, before) : 0.0);
 }
 
 // The plane that the surface seems to lie in around a place, as the four next pixels tell. From there all is measured

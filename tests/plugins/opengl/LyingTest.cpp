@@ -371,6 +371,23 @@ TEST_F(Lying, ShowsEdgesOfPartsAPixelApart)
     }
 }
 
+// Parts on one floor have their lower edges in one place when they are seen from the side.
+TEST_F(Lying, IsSeenBeforeEdgesFarBehindIt)
+{
+    m_support->SetViewMode(ZelViewOutlines, 1);
+    See(ZelParallel, {0, 0, -1});
+    m_viewpoint->Set({0.005f, 0.005f, 50}, {0, 0, -1}, {0, 1, 0}); // edges run right beside the border of pixels
+    ZelGraphicAttributeSet black;
+    black.SetColorRGBA(0, 0, 0, 255);
+    black.SetGeometryKind(ZelKindEdge);
+    for (const unsigned thickness : {1u, 3u}) {
+        auto* const behind = static_cast<ZelSurfacicRep*>(MakeSquares(-5, 1));
+        behind->SetGeomEdgesAttribut(black);
+        const int whole = CountRed({MakeSquares(0, thickness)});
+        EXPECT_EQ(CountRed({MakeSquares(0, thickness), behind}), whole) << thickness;
+    }
+}
+
 // Then most steps of the depth buffer lie close to the eye.
 TEST_F(Lying, IsSeenOnASolidHoweverLargeTheScene)
 {
