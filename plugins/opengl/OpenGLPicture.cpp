@@ -160,7 +160,7 @@ void OpenGLPicture::WriteDepths(const float* depths)
     Bind();
     PackWithoutPadding();
     glReadPixels(0, 0, m_width, m_height, GL_DEPTH_STENCIL, GL_FLOAT_32_UNSIGNED_INT_24_8_REV, values.data());
-    ChooseDepthRange(0x1p-30f, false); // what is drawn from now on is compared with them
+    ChooseDepthRange(false); // what is drawn from now on is compared with them
     const double nearest = m_depthRange.nearest, range = nearest - double(m_depthRange.farthest);
     for (Value& value : values) {
         const float given = std::max(0.f, *depths++); // or no number

@@ -39,13 +39,12 @@ public:
         float nearest = 0.5f;
     };
     const DepthRange& GetDepthRange() const { return m_depthRange; }
-    // Some room is left behind the scene, or steep faces, which are pushed back, would count as nothing there. Its
-    // first view since the depths were cleared says for all how much.
-    const DepthRange& ChooseDepthRange(float partBehind, bool hasViewsAbove)
+    // The first view since the depths were cleared says it for all. Rounding makes nothing of the farthest depth.
+    const DepthRange& ChooseDepthRange(bool hasViewsAbove)
     {
         if (m_depthRange.farthest == 0) {
             if (hasViewsAbove) m_depthRange.nearest = 0x1p-48f;
-            m_depthRange.farthest = partBehind * m_depthRange.nearest;
+            m_depthRange.farthest = 0x1p-22f * m_depthRange.nearest;
         }
         return m_depthRange;
     }

@@ -98,12 +98,6 @@ void TransformPlane(const OpenGLMatrix& matrix, const float* point, const float*
     Transform(matrix, point, 1, place);
     plane[3] = -(plane[0] * place[0] + plane[1] * place[1] + plane[2] * place[2]);
 }
-
-// Of the depths of a scene, what is left behind it.
-float GetPartBehind(const Zel3DViewpoint& viewpoint)
-{
-    return viewpoint.IsPerspective() ? std::min(25 * viewpoint.GetNearPlane() / viewpoint.GetFarPlane(), 0.5f) : 0.125f;
-}
 }
 
 ZelOpenGLDrawRender::ZelOpenGLDrawRender(ZelSupport& support, ZelOpenGLContext& context)
@@ -356,15 +350,13 @@ void ZelOpenGLDrawRender::SetView(OpenGLFrame& frame)
     OpenGLPicture& picture = m_context.GetCanvas().GetPicture();
     const double nearest = picture.GetDepthRange().nearest;
     if (m_layer < 0) return glDepthRange(0, 1e-9 * nearest);
-    const float partBehind = GetPartBehind(viewpoint);
     if (m_layer == 0) {
-        const bool hasViewsAbove = !m_layers.empty() && m_layers.back().rank > 0;
-        const auto& range = picture.ChooseDepthRange(std::min(partBehind, m_leastPartBehind), hasViewsAbove);
+        const auto& range = picture.ChooseDepthRange(!m_layers.empty() && m_layers.back().rank > 0);
         return glDepthRange(range.farthest, range.nearest);
     }
     // Each layer over the scene takes half of the exponents that are left.
-    const double end = std::pow(nearest, std::ldexp(1, -m_layer)), begin = end * end;
-    glDepthRange(begin + partBehind * (end - begin), end);
+    const double end = std::pow(nearest, std::ldexp(1, -m_layer));
+    glDepthRange(end * end, end);
 }
 
 // Where 3D views share the whole window, later ones cover those before them. The scene's, which elements are drawn into
@@ -380,15 +372,9 @@ void ZelOpenGLDrawRender::FindLayers(const list<ZelViewpoint>& viewpoints)
         if (isMain) break;
     }
     int above = 0;
-    m_leastPartBehind = 1;
-    for (int i = 0; i < viewpoints.Count(); ++i) {
-        if (!viewpoints[i] || !viewpoints[i]->Is3D()) continue;
-        if (i != scene && !viewpoints[i]->GetStretchRectangle().IsSet())
+    for (int i = 0; i < viewpoints.Count(); ++i)
+        if (i != scene && viewpoints[i] && viewpoints[i]->Is3D() && !viewpoints[i]->GetStretchRectangle().IsSet())
             m_layers.push_back({viewpoints[i], i < scene ? -1 : ++above});
-        else
-            m_leastPartBehind =
-                std::min(m_leastPartBehind, GetPartBehind(static_cast<const Zel3DViewpoint&>(*viewpoints[i])));
-    }
 }
 
 int ZelOpenGLDrawRender::GetLayer(const ZelViewpoint& viewpoint) const

@@ -291,7 +291,6 @@ private:
         int rank; // 1 for the first one over the scene, -1 below it
     };
     std::vector<Layer> m_layers;     // 3D views of the whole window beside the scene's
-    float m_leastPartBehind = 1;     // of the others, which share their depths
     int m_layer = 0;                 // of the present viewpoint; 0: the scene's, or a part of the window
     int m_shadowCount = -1;          // in use; -1: drawn without
     zel::OpenGLMatrix m_view;        // the scene to the eye
