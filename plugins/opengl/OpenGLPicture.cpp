@@ -80,7 +80,6 @@ void OpenGLPicture::Bind()
 
 void OpenGLPicture::Clear(unsigned int mask, const float (&color)[4], int stencil)
 {
-    if (mask & GL_DEPTH_BUFFER_BIT) m_depthRange = {};
     m_context.GetStates().SuspendMasks();
     Bind();
     glClearColor(color[0], color[1], color[2], color[3]);
@@ -108,7 +107,6 @@ void OpenGLPicture::CopyDepthsFrom(OpenGLPicture& source, OpenGLPicture& stencil
 
 void OpenGLPicture::Copy(OpenGLPicture& source, unsigned int mask, const Part& part)
 {
-    if (mask & GL_DEPTH_BUFFER_BIT) m_depthRange = source.m_depthRange;
     m_context.GetStates().SuspendMasks();
     glBindFramebuffer(GL_READ_FRAMEBUFFER, source.m_frameBuffer);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, m_frameBuffer);
@@ -144,9 +142,8 @@ void OpenGLPicture::ReadDepths(int x, int y, int width, int height, float* depth
     PackWithoutPadding();
     glReadPixels(x, y, width, height, GL_DEPTH_COMPONENT, GL_FLOAT, depths);
     constexpr float farthest = 1 - FLT_EPSILON;
-    const double nearest = m_depthRange.nearest, range = nearest - double(m_depthRange.farthest);
     for (float& depth : std::span(depths, size_t(width) * size_t(height)))
-        depth = depth > 0 ? std::clamp(float((nearest - double(depth)) / range), 0.f, farthest) : 1;
+        depth = depth > 0 ? std::clamp(1 - depth / Nearest, 0.f, farthest) : 1;
 }
 
 // A buffer of depths alone can't be replaced: both parts travel together.
@@ -160,13 +157,11 @@ void OpenGLPicture::WriteDepths(const float* depths)
     Bind();
     PackWithoutPadding();
     glReadPixels(0, 0, m_width, m_height, GL_DEPTH_STENCIL, GL_FLOAT_32_UNSIGNED_INT_24_8_REV, values.data());
-    ChooseDepthRange(false); // what is drawn from now on is compared with them
-    const double nearest = m_depthRange.nearest, range = nearest - double(m_depthRange.farthest);
     for (Value& value : values) {
         const float given = std::max(0.f, *depths++); // or no number
         // What was read here has been rounded: of all depths that are read so, the farthest hides none of them.
         const double farther = (double(given) + double(std::nextafter(given, 1.f))) / 2;
-        value.depth = given >= 1 ? 0 : float(nearest - farther * range);
+        value.depth = given >= 1 ? 0 : float((1 - farther) * Nearest);
     }
     glBindBuffer(GL_PIXEL_UNPACK_BUFFER, 0);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);

@@ -32,22 +32,9 @@ public:
     void CopyDepthsFrom(OpenGLPicture& source, OpenGLPicture& stencil, const Part& part);
     void Show(unsigned int buffer); // copies the colours there: a back buffer of the context's window
 
-    // Of the scene's depths. The nearer, the greater: floats keep their digits close to 0, which is nothing. Views that
-    // lie over the scene come after its nearest depth, and have digits left only when that is small.
-    struct DepthRange {
-        float farthest = 0; // there was no scene yet
-        float nearest = 0.5f;
-    };
-    const DepthRange& GetDepthRange() const { return m_depthRange; }
-    // The first view since the depths were cleared says it for all. Rounding makes nothing of the farthest depth.
-    const DepthRange& ChooseDepthRange(bool hasViewsAbove)
-    {
-        if (m_depthRange.farthest == 0) {
-            if (hasViewsAbove) m_depthRange.nearest = 0x1p-48f;
-            m_depthRange.farthest = 0x1p-22f * m_depthRange.nearest;
-        }
-        return m_depthRange;
-    }
+    // The scene's nearest depth. The nearer, the greater: floats keep their digits close to 0, which is nothing. Views
+    // that lie over the scene come after it.
+    static constexpr float Nearest = 0.5f;
 
     // Rows from the bottom up; the rectangle lies within the picture.
     void ReadColors(int x, int y, int width, int height, uint8_t* rgba);
@@ -62,7 +49,6 @@ private:
 
     ZelOpenGLContext& m_context;
     int m_width, m_height;
-    DepthRange m_depthRange;
     unsigned int m_frameBuffer = 0, m_color = 0, m_depthStencil = 0;
 };
 }

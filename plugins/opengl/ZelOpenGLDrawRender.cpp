@@ -347,16 +347,12 @@ void ZelOpenGLDrawRender::SetView(OpenGLFrame& frame)
     std::copy_n(viewpoint.GetEyeToModelMatrix().Data(), 16, frame.toScene);
     frame.viewport[2] = 0;
     if (GetRenderMode() == ZelRenderDepth) return glDepthRange(0, 1); // effects read the depths as they are
-    OpenGLPicture& picture = m_context.GetCanvas().GetPicture();
-    const double nearest = picture.GetDepthRange().nearest;
-    if (m_layer < 0) return glDepthRange(0, 1e-9 * nearest);
-    if (m_layer == 0) {
-        const auto& range = picture.ChooseDepthRange(!m_layers.empty() && m_layers.back().rank > 0);
-        return glDepthRange(range.farthest, range.nearest);
-    }
-    // Each layer over the scene takes half of the exponents that are left.
-    const double end = std::pow(nearest, std::ldexp(1, -m_layer));
-    glDepthRange(end * end, end);
+    // Rounding would make nothing of what is farthest in the scene. Each view over it takes half of what is left.
+    constexpr double nearest = OpenGLPicture::Nearest;
+    if (m_layer < 0) return glDepthRange(0, 1e-9);
+    if (m_layer == 0) return glDepthRange(1e-7, nearest);
+    const double room = std::ldexp(1 - nearest, 1 - m_layer);
+    glDepthRange(1 - room, 1 - room / 2);
 }
 
 // Where 3D views share the whole window, later ones cover those before them. The scene's, which elements are drawn into

@@ -247,24 +247,22 @@ TEST_F(Lying, LeavesOutEdgesRightBehindAThinSheet)
             }
 }
 
-// The views of a window share its depths. A deep one needs their digits, also when it lies over others.
+// The views of a window share its depths, and a deep one needs their digits.
 TEST_F(Lying, LeavesOutEdgesThereWhateverElseTheWindowShows)
 {
     if (!HasFineDepths(*m_support)) GTEST_SKIP();
     constexpr float pixel = 0.05f, nearest = 1e-4f;
-    for (const bool isAbove : {false, true}) {
+    for (const bool isBelow : {false, true}) {
         const auto other = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
         other->SetProjectionType(ZelParallel);
-        other->SetMainViewpoint(isAbove);
-        m_viewpoint->SetMainViewpoint(!isAbove);
-        if (!isAbove) other->SetStretchRectangle({0, 0, 20, 20});
+        if (!isBelow) other->SetStretchRectangle({0, 0, 20, 20});
         m_support->AddViewpoint(other.Get(), 0);
         See(ZelPerspective, {0, 0, -1});
         m_viewpoint->SetClippingMode(1);
         m_viewpoint->SetClippingValue(nearest, 0);
         m_viewpoint->SetMinimumNear(nearest);
-        EXPECT_EQ(CountRed({MakePlate(pixel), MakeSquares(-pixel, 1)}), 0) << isAbove;
-        EXPECT_GT(CountRed({MakePlate(pixel), MakeSquares(0, 1)}), 200) << isAbove;
+        EXPECT_EQ(CountRed({MakePlate(pixel), MakeSquares(-pixel, 1)}), 0) << isBelow;
+        EXPECT_GT(CountRed({MakePlate(pixel), MakeSquares(0, 1)}), 200) << isBelow;
         m_support->RemoveViewpoint(other.Get());
     }
 }

@@ -236,7 +236,7 @@ TEST_F(OffScreenSupport, EveryImageFormatIsReadWithinThePicture)
 TEST_F(OffScreenSupport, DepthsAreReadAndWritten)
 {
     Fill(*m_support, 0, 0, 0);
-    FillPart(3, 2, 1, 1, ZelVisColor(0, 0, 0, 255), 0.75f * OpenGLPicture::DepthRange().nearest);
+    FillPart(3, 2, 1, 1, ZelVisColor(0, 0, 0, 255), 0.75f * OpenGLPicture::Nearest);
     auto* const depths = static_cast<float*>(m_support->ReadZBuffer(6));
     ASSERT_TRUE(depths);
     EXPECT_EQ(depths[0], 1);
