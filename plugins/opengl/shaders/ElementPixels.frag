@@ -142,15 +142,15 @@ float GetDepth(vec3 point)
     return mix(gl_DepthRange.near, gl_DepthRange.far, clip.z / clip.w);
 }
 
-// Moved back as faces are, so that lines on the cut are seen: by so many times what the depth changes to the next pixel,
-// and a little more, so that faces in the cut are seen, too.
+// Moved back as faces are, by so many times what the depth changes to the next pixel, and a little more, so that faces in
+// the cut are seen.
 float GetDepthOfCut(vec3 point, vec3 n, vec2 toNext)
 {
     vec3 from, along;
     GetSight(gl_FragCoord.xy + toNext, from, along);
     float depth = GetDepth(point);
     float change = abs(GetDepth(from + dot(point - from, n) / dot(along, n) * along) - depth);
-    return depth + viewport.w * 1.1 * change + max(viewport.w, -2e-6) * depth;
+    return depth + viewport.w * change + max(viewport.w, -2e-6) * depth;
 }
 #endif
 
