@@ -601,6 +601,7 @@ TEST_F(Lying, IsSeenOnADrawingOfTheHighestPriority)
             const int whole = CountRed({makeMark(0)});
             EXPECT_EQ(CountRed({makeMark(0), MakePlan(0), makeBuilding()}), whole) << look.name << kind;
             EXPECT_EQ(CountRed({MakePlan(0), makeBuilding()}, makeMark(0)), whole) << look.name << kind;
+            EXPECT_EQ(CountRed({makeMark(0.0001f), MakePlan(0), makeBuilding()}), whole) << look.name << kind;
             if (kind == ZelKindEdge)
                 EXPECT_EQ(CountRed({makeMark(-wall), MakePlate(wall), MakePlan(-1), makeBuilding()}),
                           CountRed({makeMark(-wall), MakePlate(wall), makeBuilding()}))
