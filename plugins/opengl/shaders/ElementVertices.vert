@@ -94,7 +94,8 @@ void main()
     vec4 point = vec4(position, 1.0);
     vec3 toEye = vec3(dot(x, point), dot(y, point), dot(z, point));
     gl_Position = projection * vec4(toEye, 1.0);
-    // Places are rounded as parts of their distance from the part's origin and the scene's.
+    // Places are rounded as parts of their distance from the part's origin and the scene's. Some lie at the eye of a
+    // parallel view.
     vec3 origin = vec3(x.w, y.w, z.w);
     float farther = max(length(origin), length(toScene[3].xyz)) / max(length(toEye), 1e-30);
     float rounded = min((1.0 + farther) * GetRounding(gl_Position.w), GetStep());
@@ -107,7 +108,7 @@ void main()
     float level = IsOnDrawing(toEye, gl_Position.w, origin) ? rank.z : 0.0;
 #endif
     // Levels are apart by what rounding does to depths and corners, and no more: the highest would hide a carpet on the
-    // plan. Far away that is a part of a pixel's size at most, or it would shine through walls.
+    // plan. Far from the origin that is a part of a pixel's size at most, or it would shine through walls.
     gl_Position.z += level * min(4.0 * rounded + 0.002 * GetStep(), 0.22 * GetStep());
 #ifdef PLACES
     eyePosition = toEye;
