@@ -94,11 +94,11 @@ void main()
     vec4 point = vec4(position, 1.0);
     vec3 toEye = vec3(dot(x, point), dot(y, point), dot(z, point));
     gl_Position = projection * vec4(toEye, 1.0);
-    // Places are rounded as parts of their distance from the part's origin and the scene's. Some lie at the eye of a
-    // parallel view.
+    // Places are rounded as parts of their distance from the part's origin and the scene's. Some lie at the eye.
     vec3 origin = vec3(x.w, y.w, z.w);
-    float farther = max(length(origin), length(toScene[3].xyz)) / max(length(toEye), 1e-30);
-    float rounded = min((1.0 + farther) * GetRounding(gl_Position.w), GetStep());
+    float moved = rounding * max(length(origin), length(toScene[3].xyz));
+    moved *= projection[2][3] != 0.0 ? projection[3][2] / max(length(toEye), 1e-30) : projection[2][2];
+    float rounded = min(GetRounding(gl_Position.w) + moved, GetStep());
 #ifdef MESH
     gl_Position.z += rank.x * min(4.0 * GetRounding(gl_Position.w), 2.0 * GetStep()); // see RankFaces
 #endif

@@ -633,6 +633,30 @@ TEST_F(Lying, IsSeenOnADrawingOfTheHighestPriority)
     }
 }
 
+// A mat, in a parallel view of large grounds
+TEST_F(Lying, IsSeenOnADrawingWhoseOriginIsFarAway)
+{
+    m_support->DisableLighting(1);
+    See(ZelParallel, {0, 0, -1});
+    constexpr float away = 5000, thickness = 0.015f;
+    const auto count = [&](Zel3DRep* plan) {
+        return CountRed({new Zel3DCuboidRep({-1, -1, 0}, {2, 0, 0}, {0, 2, 0}, {0, 0, thickness}, ZelColorRed),
+                         new Zel3DCuboidRep({-300, -300, -300}, {600, 0, 0}, {0, 600, 0}, {0, 0, 3}, 0), plan});
+    };
+    constexpr float corners[] = {away - 3, -2, away + 3, -2, away + 3, 2, away - 3, 2};
+    ZelGraphicAttributeSet black;
+    black.SetColorRGBA(0, 0, 0, 255);
+    black.SetGeometryKind(ZelKindSkin);
+    black.SetPriority(15);
+    auto* const ground = new Zel2DPolygonRep(corners, 4, 1);
+    ground->SetGraphicAttributes(black);
+    auto* const drawing = new Zel2DBagRep;
+    drawing->AddChild(*ground);
+    const int whole = count(nullptr);
+    EXPECT_GT(whole, 1000);
+    EXPECT_EQ(count(new Zel2DTo3DRep(drawing, {-away, 0, 0}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed)), whole);
+}
+
 // Edges in the plane of a black sign are seen, such as those of a box on a plan. Ribs don't shine through their
 // plating.
 TEST_F(Lying, IsSeenOnlyInThePlaneOfADrawing)
