@@ -56,10 +56,18 @@ Plane GetPlane(float surface, vec2 place)
     // farther, it is none of a face.
     vec2 change = min(abs(last), abs(next));
     change = mix(min(change, steepest), change, lessThan(last * next, vec2(0.0)));
-    // In the corner of two faces that may be too little: there the face goes on evenly away from the line.
-    vec2 away = 1.0 - 2.0 * step(floor(place) + 0.5, GetMiddle()), first = mix(last, next, step(0.0, away));
+    // A face may be one pixel wide. A line on its border lies beside the middle of the pixel, and so far the face may fall
+    // away: from where it goes on, or down to what is seen beyond the line.
+    vec2 aside = GetMiddle() - floor(place) - 0.5, away = 1.0 - 2.0 * step(0.0, aside);
+    vec2 first = mix(last, next, step(0.0, away));
     vec2 both = vec2(GetDepthFrom(plane, vec2(2.0 * away.x, 0.0)), GetDepthFrom(plane, vec2(0.0, 2.0 * away.y)));
-    change = max(change, min(abs(first), abs(both - first)) * step(0.0, first * (both - first)));
+#ifdef BESIDE
+    const vec2 reach = vec2(1.0); // IsSeen looks beyond the line itself
+#else
+    vec2 reach = abs(aside) + 0.1;
+    change = max(change, min(10.0 * reach, 1.5 * (last + next - first)));
+#endif
+    change = max(change, reach * min(-first, max(first - both, steepest)));
     plane.change = max(change.x, change.y);
     vec2 most = 0.05 * abs(plane.slope) + 3.0 * plane.noise;
     plane.isEven = all(lessThan(abs(last + next), most)) && plane.change < steepest;
