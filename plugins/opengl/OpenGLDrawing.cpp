@@ -238,6 +238,7 @@ float OpenGLDrawing::RaiseLine()
 {
     constexpr float room = 0.2f, many = 100, ofBlocks = 0.5f, ofLines = 1; // the last one as the programs have it
     const float width = m_lineWidth > 1 && !GetFrame().ComparesLines() ? 0.5f * float(m_lineWidth) : 0;
+    m_batch.hasOnlyEdges &= m_areEdges && !m_linesAreAbove;
     if (m_linesAreAbove) return width + ofLines + room;
     const auto count = float(m_lineCount++);
     const float ofAll = !m_areEdges ? ofLines : m_areOfBlocks ? ofBlocks : 0;

@@ -101,9 +101,9 @@ OpenGLPrograms::~OpenGLPrograms()
 const OpenGLProgram& OpenGLPrograms::Get(OpenGLShape shape, unsigned switches, int lights)
 {
     static constexpr const char* shapes[] = {"MESH", "GRADIENT", "LINE", "DASH", "POINT", "SPRITE"};
-    static constexpr const char* names[] = {"CLIPPED", "TEXTURED",  "LIT",          "PLACED", "SHADOWED", "MIRROR",
-                                            "CLOSED",  "SECTIONED", "SHADOW_ALONE", "SOLIDS", "CUTS",     "BESIDE",
-                                            "VOLUME",  "COMPARED",  "THIN",         "WIDE"};
+    static constexpr const char* names[] = {"CLIPPED", "TEXTURED",  "LIT",          "PLACED", "SHADOWED",  "MIRROR",
+                                            "CLOSED",  "SECTIONED", "SHADOW_ALONE", "SOLIDS", "CUTS",      "BESIDE",
+                                            "VOLUME",  "COMPARED",  "THIN",         "WIDE",   "ONLY_EDGES"};
     static_assert(1u << std::size(names) == SwitchCount);
     OpenGLProgram& program = m_programs[int(shape)][switches][size_t(lights)];
     if (!program.id) {

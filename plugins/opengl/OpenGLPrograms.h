@@ -50,7 +50,8 @@ public:
         Compared = 8192, // lines and symbols are seen wherever no surface hides their middle
         Thin = 16384,    // which is all there is of lines one pixel wide
         Wide = 32768,    // lines that are wider than GL draws them
-        SwitchCount = 65536
+        Edges = 65536,   // no other lines
+        SwitchCount = 131072
     };
     static constexpr int MaxLights = 8, MaxShadows = 4;
     const OpenGLProgram& Get(OpenGLShape shape, unsigned switches, int lights);

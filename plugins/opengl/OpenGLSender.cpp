@@ -40,6 +40,7 @@ GLenum OpenGLBatch::Style::GetPrimitive() const
 void OpenGLBatch::Clear()
 {
     texels.clear();
+    hasOnlyEdges = true;
     vertices.clear();
     coordinates.clear();
     indices.clear();
@@ -133,6 +134,7 @@ const OpenGLProgram& OpenGLSender::GetProgram(const Style& style)
     if (isLine && float(style.width) > m_lineWidths[1]) switches |= OpenGLPrograms::Wide;
     if (m_frame.ComparesLines() && (isLine || style.shape == OpenGLShape::Point)) {
         switches |= OpenGLPrograms::Compared;
+        if (isLine && m_hasOnlyEdges) switches |= OpenGLPrograms::Edges;
         if (m_frame.LooksBesideLines())
             switches |= OpenGLPrograms::Beside;
         else if (isLine && style.width == 1)
@@ -438,6 +440,7 @@ void OpenGLSender::Send(OpenGLBatch& batch)
                                        batch.coordinates.size() * sizeof(float), m_streamedVertices, pair);
     m_streamedIndices = m_indexBuffer.Write(batch.indices.data(), 4 * batch.indices.size(), 4) / 4;
 
+    m_hasOnlyEdges = batch.hasOnlyEdges;
     DrawGroups(batch);
     DrawInstances(batch);
 }

@@ -59,6 +59,7 @@ struct OpenGLBatch {
 
     Order order = Order::AsGiven;
     std::vector<Texel> texels; // the records
+    bool hasOnlyEdges = true;  // of all lines
     std::vector<OpenGLVertex> vertices;
     std::vector<float> coordinates; // two for each vertex, or none
     std::vector<uint32_t> indices;
@@ -147,6 +148,7 @@ private:
     GLint m_viewport[4] = {0, 0, 1, 1};              // without the last one
 
     // The batch on its way: where it lies in the buffers, and lists that keep their memory
+    bool m_hasOnlyEdges = false;
     size_t m_streamedVertices = 0, m_streamedIndices = 0, m_firstTexel = 0, m_firstRecord = 0;
     uint32_t m_firstSlice = 0;
     std::vector<uint32_t> m_groupOrder, m_records;

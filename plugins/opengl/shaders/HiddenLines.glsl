@@ -132,8 +132,10 @@ bool IsHidden(float surface, vec2 place)
 {
     Plane plane = GetPlane(surface, place);
     float behind = plane.scale * (surface - GetOwnDepth()) - plane.change;
+#ifndef ONLY_EDGES
     bool isEdge = room == 0.0 && shift.z != 0.0;
     if (!isEdge) return behind > room || (behind > 0.0 && !IsOnRoundPart(plane));
+#endif
 #ifdef BESIDE
     return behind > 0.0;
 #else
