@@ -58,16 +58,15 @@ Plane GetPlane(float surface, vec2 place)
     change = mix(min(change, steepest), change, lessThan(last * next, vec2(0.0)));
     // A face may be one pixel wide. A line on its border lies beside the middle of the pixel, and so far the face may fall
     // away: from where it goes on, or down to what is seen beyond the line.
-    vec2 aside = GetMiddle() - floor(place) - 0.5, away = 1.0 - 2.0 * step(0.0, aside);
-    vec2 first = mix(last, next, step(0.0, away));
-    vec2 both = vec2(GetDepthFrom(plane, vec2(2.0 * away.x, 0.0)), GetDepthFrom(plane, vec2(0.0, 2.0 * away.y)));
-#ifdef BESIDE
-    const vec2 reach = vec2(1.0); // IsSeen looks beyond the line itself
-#else
-    vec2 reach = abs(aside) + 0.1;
-    change = max(change, min(10.0 * reach, 1.5 * (last + next - first)));
-#endif
-    change = max(change, reach * min(-first, max(first - both, steepest)));
+    vec2 aside = GetMiddle() - floor(place) - 0.5, reach = abs(aside) + 0.1, way = 2.0 * step(0.0, aside) - 1.0;
+    vec2 beyond = mix(last, next, step(0.0, aside)), first = last + next - beyond;
+    vec2 second = vec2(GetDepthFrom(plane, vec2(-2.0 * way.x, 0.0)), GetDepthFrom(plane, vec2(0.0, -2.0 * way.y)));
+    vec2 fall = max(min(10.0 * reach, 1.5 * beyond), reach * min(-first, max(first - second, steepest)));
+    // Where it goes on beyond the line it has no border there. Something else stands on it, and lines behind it would show
+    // at the foot.
+    vec2 farther = vec2(GetDepthFrom(plane, vec2(2.0 * way.x, 0.0)), GetDepthFrom(plane, vec2(0.0, 2.0 * way.y)));
+    fall = mix(fall, change, lessThan(abs(farther - 2.0 * beyond), 0.05 * abs(beyond) + 3.0 * plane.noise));
+    change = max(change, fall);
     plane.change = max(change.x, change.y);
     vec2 most = 0.05 * abs(plane.slope) + 3.0 * plane.noise;
     plane.isEven = all(lessThan(abs(last + next), most)) && plane.change < steepest;

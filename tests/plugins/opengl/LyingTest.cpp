@@ -247,6 +247,23 @@ TEST_F(Lying, LeavesOutEdgesRightBehindAThinSheet)
             }
 }
 
+// There the next pixels show something else than the sheet.
+TEST_F(Lying, LeavesOutEdgesBehindThePlaceWhereAPartStands)
+{
+    constexpr float pixel = 0.05f;
+    See(ZelParallel, {0.1f, 0.3f, -1});
+    for (const unsigned mode : {unsigned(ZelViewDefault), ZelViewDefault | ZelViewOutlines})
+        for (const unsigned thickness : {1u, 3u})
+            for (const float aside : {-0.6f, -0.2f, 0.6f}) {
+                m_support->SetViewMode(mode, 1);
+                const float begin = aside * pixel - 1; // an edge lies at -1
+                auto* const part = new Zel3DCuboidRep({-3, begin, 0}, {6, 0, 0}, {0, 1, 0}, {0, 0, 1}, 0);
+                part->SetColorRGBA(0, 0, 0, 255);
+                EXPECT_EQ(CountRed({MakePlate(2 * pixel), part, MakeSquares(-2 * pixel, thickness)}), 0)
+                    << mode << ' ' << thickness << ' ' << aside;
+            }
+}
+
 // The views of a window share its depths, and a deep one needs their digits.
 TEST_F(Lying, LeavesOutEdgesThereWhateverElseTheWindowShows)
 {
