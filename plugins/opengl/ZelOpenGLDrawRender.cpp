@@ -102,9 +102,9 @@ void TransformPlane(const OpenGLMatrix& matrix, const float* point, const float*
 
 ZelOpenGLDrawRender::ZelOpenGLDrawRender(ZelSupport& support, ZelOpenGLContext& context)
     : ZelDrawRender(support), m_context(context), m_drawing(context.GetDrawing()), m_states(context.GetStates()),
-      m_outerPushes(m_states.GetPushCount()), m_wasClamped(glIsEnabled(GL_DEPTH_CLAMP)),
-      m_isWithinFrame(m_states.UseFrameDepths(true))
+      m_outerPushes(m_states.GetPushCount()), m_wasClamped(glIsEnabled(GL_DEPTH_CLAMP))
 {
+    m_states.UseFrameDepths(true);
     m_states.PushAttrib(ZelVisuStateMachine::AllGroups);
     m_support->SetContext(); // for callers that draw without it
     m_gpuStorageManager = context.GetGPUStorageManager();
@@ -129,7 +129,7 @@ void ZelOpenGLDrawRender::LeaveContext()
     glDisable(GL_SCISSOR_TEST);
     if (!m_wasClamped) glDisable(GL_DEPTH_CLAMP);
     glDisable(GL_COLOR_LOGIC_OP);
-    if (!m_isWithinFrame) m_states.UseFrameDepths(false);
+    if (m_outerPushes == 0) m_states.UseFrameDepths(false);
 }
 
 // --- Viewpoints ---

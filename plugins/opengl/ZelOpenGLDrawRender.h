@@ -272,9 +272,8 @@ private:
     ZelOpenGLContext& m_context;
     zel::OpenGLDrawing& m_drawing;
     ZelOpenGLStateMachine& m_states;
-    const size_t m_outerPushes; // of states
+    const size_t m_outerPushes; // of states; 0: this render isn't used within another one
     const bool m_wasClamped;    // depths, before
-    const bool m_isWithinFrame; // of another render
     ZelRef<ZelRefinementEngine> m_engine;
     using Piece = std::vector<std::array<float, 3>>;
     std::vector<Piece> m_pieces; // of a refined line with a pattern

@@ -51,7 +51,7 @@ template<class Value, size_t count> bool Take(const Value (&taken)[count], unsig
 
 ZelOpenGLStateMachine::ZelOpenGLStateMachine(ZelOpenGLContext& context) : m_context(context) {}
 
-bool ZelOpenGLStateMachine::UseFrameDepths(bool on)
+void ZelOpenGLStateMachine::UseFrameDepths(bool on)
 {
     GLdouble range[] = {1, 0};
     if (!on) glGetDoublev(GL_DEPTH_RANGE, range); // of the scene
@@ -59,7 +59,6 @@ bool ZelOpenGLStateMachine::UseFrameDepths(bool on)
     glDepthFunc(Turn(m_current.values[ZelStateDepthFunc])); // whatever an application has left
     if (zel::OpenGLPrograms::HasPlainDepths())
         glClipControl(GL_LOWER_LEFT, on ? GL_ZERO_TO_ONE : GL_NEGATIVE_ONE_TO_ONE);
-    return std::exchange(m_hasFrameDepths, on);
 }
 
 // --- Telling GL. What was collected before belongs to the state before. It goes out before the cache takes the new

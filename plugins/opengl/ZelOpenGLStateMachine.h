@@ -11,9 +11,9 @@ class ZelOpenGLContext;
 class ZelOpenGLStateMachine final : public ZelVisuStateMachine {
 public:
     explicit ZelOpenGLStateMachine(ZelOpenGLContext& context);
-    // Frames have depths from 1 to 0. What applications draw with GL between them has its own projections, and is hidden
-    // by the scene all the same. Answers whether a frame is being drawn already.
-    bool UseFrameDepths(bool on);
+    // Frames have depths from 1 to 0. What applications draw with GL between them has its own projections, and is
+    // hidden by the scene all the same.
+    void UseFrameDepths(bool on);
 
     int ApplyModification(int index) override;
     int ApplyModification2(int index) override;
@@ -62,6 +62,5 @@ private:
     Values m_current = s_defaults;
     std::vector<Saved> m_saved;
     float m_addedFactor = 0;
-    bool m_hasFrameDepths = false;
     bool m_scissor = false; // while the masks are suspended
 };
