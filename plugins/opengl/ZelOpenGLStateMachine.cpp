@@ -1,5 +1,6 @@
 #include "plugins/opengl/ZelOpenGLStateMachine.h"
 
+#include "plugins/opengl/OpenGLPicture.h"
 #include "plugins/opengl/OpenGLPrograms.h"
 #include "plugins/opengl/ZelOpenGLContext.h"
 
@@ -53,9 +54,10 @@ ZelOpenGLStateMachine::ZelOpenGLStateMachine(ZelOpenGLContext& context) : m_cont
 
 void ZelOpenGLStateMachine::UseFrameDepths(bool on)
 {
-    GLdouble range[] = {1, 0};
-    if (!on) glGetDoublev(GL_DEPTH_RANGE, range); // of the scene
-    glDepthRange(range[1], range[0]);
+    if (on)
+        glDepthRange(0, 1);
+    else
+        glDepthRange(zel::OpenGLPicture::Nearest, 0);       // of the scene
     glDepthFunc(Turn(m_current.values[ZelStateDepthFunc])); // whatever an application has left
     if (zel::OpenGLPrograms::HasPlainDepths())
         glClipControl(GL_LOWER_LEFT, on ? GL_ZERO_TO_ONE : GL_NEGATIVE_ONE_TO_ONE);

@@ -295,7 +295,10 @@ TEST_F(OffScreenSupport, TheSceneHidesWhatApplicationsDrawBehindItWithGL)
     Zel3DCuboidRep wall({-90, -90, 0}, {180, 0, 0}, {0, 180, 0}, {0, 0, 1}, ZelColorBlue);
     viewpoint->AddRep(&wall);
     m_support->DisableLighting(1);
+    const auto compass = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+    compass->SetPriority(ZelVPTop);
     for (int frame = 0; frame < 3; ++frame) {
+        if (frame == 2) m_support->AddViewpoint(compass.Get(), 1);
         m_support->Draw();
         EXPECT_EQ(Read(35, 15), (Color{0, 102, 255, 255})) << frame;
         m_support->SetContext();
@@ -313,7 +316,7 @@ TEST_F(OffScreenSupport, TheSceneHidesWhatApplicationsDrawBehindItWithGL)
         glDepthFunc(GL_LEQUAL);
         m_support->UnsetContext();
     }
-    m_support->RemoveViewpoint(viewpoint.Get());
+    for (const auto& shown : {viewpoint, compass}) m_support->RemoveViewpoint(shown.Get());
     viewpoint->RemoveRep(&wall);
 }
 
