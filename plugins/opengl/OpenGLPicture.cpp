@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <cfloat>
-#include <cmath>
 #include <new>
 #include <span>
 #include <vector>
@@ -159,9 +158,8 @@ void OpenGLPicture::WriteDepths(const float* depths)
     glReadPixels(0, 0, m_width, m_height, GL_DEPTH_STENCIL, GL_FLOAT_32_UNSIGNED_INT_24_8_REV, values.data());
     for (Value& value : values) {
         const float given = std::max(0.f, *depths++); // or no number
-        // What was read here has been rounded: of all depths that are read so, the farthest hides none of them.
-        const double farther = (double(given) + double(std::nextafter(given, 1.f))) / 2;
-        value.depth = given >= 1 ? 0 : float((1 - farther) * Nearest);
+        // What was read here has been rounded, by 2^-25 at most, and hides nothing that was there.
+        value.depth = given >= 1 ? 0 : float((1 - 0x1p-25 - double(given)) * Nearest);
     }
     glBindBuffer(GL_PIXEL_UNPACK_BUFFER, 0);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
