@@ -50,8 +50,8 @@ int ZelOpenGLDrawRender::UseShadow(const Zel3DLightSourceGP& light)
         OpenGLMatrix toMap;
         for (int r = 0; r < 3; ++r) toMap.m[5 * r] = toMap.m[12 + r] = 0.5;
         toMap.m[10] = -0.5;
-        // Places that the eye sees come there in single precision, which loses some of the depth. GL's own offsets would
-        // be less far from the light.
+        // Places that the eye sees come there in single precision, which loses some of the depth. GL's own offsets
+        // would be less far from the light.
         int factor = 0, units = 0;
         m_support->GetShadowPolygonOffset(factor, units);
         toMap.m[14] += units * 0x1p-14;

@@ -235,7 +235,7 @@ template<class Base> void ZelOpenGLTarget<Base>::BeginShadowMapRendering()
     InContext([&](OpenGLCanvas&) {
         GetContext().GetStates().SetPolygonOffsetFill(1);
         glPolygonOffset(GLfloat(-factor), 0); // until the next change of the state; see UseShadow
-        glEnable(GL_DEPTH_CLAMP); // what is nearer to the light than the map reaches casts a shadow, too
+        glEnable(GL_DEPTH_CLAMP);             // what is nearer to the light than the map reaches casts a shadow, too
     });
 }
 

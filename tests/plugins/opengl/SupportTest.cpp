@@ -306,7 +306,7 @@ TEST_F(OffScreenSupport, TheSceneHidesWhatApplicationsDrawBehindItWithGL)
         glEnable(GL_DEPTH_TEST);
         glBegin(GL_TRIANGLES);
         for (const float depth : {-0.5f, 0.5f}) { // the wall's is 0
-            glColor3f(depth < 0, depth > 0, 0);
+            glColor3f(depth < 0, 0 < depth, 0);
             for (const int corner : {0, 1, 2}) glVertex3f(corner == 1 ? 0 : -1, corner == 2 ? 1 : -1, depth);
         }
         glEnd();
