@@ -212,24 +212,25 @@ bool IsEven(float surface, float atMiddle)
 bool IsSeen()
 {
     float surface = GetDepthAt(gl_FragCoord.xy), here = GetDepthAt(GetMiddle()), depth = GetOwnDepth();
-    float pixel = gl_DepthRange.diff * GetStep() * gl_FragCoord.w, change = min(fwidth(surface), 4.0 * pixel);
-    float away = distance(gl_FragCoord.xy, GetMiddle()), atMiddle = here;
-    if (here < depth - change) // a contour runs through that pixel, and the surface goes on from there
-        atMiddle = mix(surface, depth, distance(gl_FragCoord.xy, floor(GetMiddle()) + 0.5) / max(away, 0.1));
-    bool isEven = IsEven(surface, atMiddle);
     gl_FragDepth = gl_FragCoord.z;
     // A symbol goes with its point. But what stands before the middle of a line may end beside it.
     if (IsHidden(here, GetMiddle())) {
 #ifdef POINT
         return false;
 #else
-        return depth < here && depth >= surface && !isEven;
+        return depth < here && depth >= surface && !IsEven(surface, here);
 #endif
     }
+    // The surface goes on from the line itself: where that is an edge, the pixel in its middle may show the other face.
+    // What may lie behind a round part goes with that pixel.
+    float away = distance(gl_FragCoord.xy, GetMiddle());
+    float atMiddle = mix(surface, depth, distance(gl_FragCoord.xy, floor(GetMiddle()) + 0.5) / max(away, 0.1));
+    bool isEven = IsEven(surface, atMiddle);
+    if (!isEven && room > 0.0) isEven = IsEven(surface, atMiddle = here);
     if (isEven) gl_FragDepth += surface - atMiddle;
     // What comes nearer by less than 1.5 pixels' size with each pixel, as faces of 56 degrees do, is no part before it.
-    if (isEven || surface - gl_FragCoord.z <= 1.5 * pixel * away + min(change, 1.5 * pixel))
-        gl_FragDepth = max(gl_FragDepth, GetDepthOn(surface, true));
+    float evenly = gl_DepthRange.diff * away * GetStep() * gl_FragCoord.w;
+    if (isEven || surface - gl_FragCoord.z <= 1.5 * evenly) gl_FragDepth = max(gl_FragDepth, GetDepthOn(surface, true));
     return true;
 }
 #endif

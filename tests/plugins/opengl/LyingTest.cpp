@@ -164,6 +164,22 @@ TEST_F(Lying, IsWholeHoweverSlantedItsPart)
             }
 }
 
+// The middle of its pixels shows the one face or the other.
+TEST_F(Lying, IsWholeWhereASteepFaceMeetsAnother)
+{
+    See(ZelParallel, {0, 0, -1});
+    const auto makeFace = [](float side, float rise) { // from the mark on
+        const ZelMathVectorf across(0, side, rise);
+        return new Plate(ZelMathPointf(0, 0.27f, 0) + across, {3.6f, 0.3f, 0}, across, {0, 0, 0});
+    };
+    for (const Look& look : {looks[1], looks[2]})
+        for (const float rise : {-1.0f, 3.0f}) {
+            const int whole = CountRed({MakeMark(look, 0)});
+            EXPECT_NEAR(CountRed({makeFace(-1, 7), makeFace(1, rise), MakeMark(look, 0)}), whole, 0.01 * whole)
+                << look.name << rise;
+        }
+}
+
 // What is laid on a round part has other facets than that, and runs below some of them. An even sheet hides it.
 TEST_F(Lying, IsSeenJustBelowAFacetOfARoundPart)
 {
