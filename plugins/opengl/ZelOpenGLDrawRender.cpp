@@ -497,6 +497,7 @@ void ZelOpenGLDrawRender::DrawDLL(const list<ZelPooledDisplayList>& displayLists
         m_drawing.SetPart(OpenGLSender::Part::Lines);
         CompareWithSurfaces(type);
         comparesLines = true;
+        m_states.SetDepthFunc(GL_LEQUAL); // on steep faces they are drawn at the very depth that is there
         ZelDrawRender::DrawDLL(displayLists, type);
         m_drawing.Flush();
     }

@@ -156,12 +156,13 @@ TEST_F(Lying, IsWholeHoweverSlantedItsPart)
 {
     for (const float slant : {0.0f, 1.0f, 4.0f})
         for (const ZelProjectionType type : {ZelParallel, ZelPerspective})
-            for (const Look& look : looks) {
-                See(type, {0, slant, -1});
-                const int whole = CountRed({MakeMark(look, 0)});
-                EXPECT_NEAR(CountRed({MakePlate(1), MakeMark(look, 0)}), whole, 0.01 * whole)
-                    << look.name << type << slant;
-            }
+            for (const ZelGeometryKind kind : {ZelKindEdge, ZelKindSkin, ZelKindVolume})
+                for (const Look& look : looks) {
+                    See(type, {0, slant, -1});
+                    const int whole = CountRed({MakeMark(look, 0, 255, kind)});
+                    EXPECT_NEAR(CountRed({MakePlate(1), MakeMark(look, 0, 255, kind)}), whole, 0.01 * whole)
+                        << look.name << type << slant << kind;
+                }
 }
 
 // The middle of its pixels shows the one face or the other.
