@@ -88,6 +88,7 @@ public:
         m_part = part;
         m_hasLines = false;
     }
+    Part GetPart() const { return m_part; }
     bool HasLeftLines() const { return m_hasLines; }
     const OpenGLSections::Texels& GetSections() const { return m_sections; }
     void SetSections(OpenGLSections::Texels texels);

@@ -86,6 +86,7 @@ unsigned ZelOpenGLDrawRender::FindVertices(ZelVizVertexBuffer& buffer)
 void ZelOpenGLDrawRender::Draw3DFace(Zel3DFaceGP& face)
 {
     if (GetRenderMode() == ZelRenderEffectOnTexture) return DrawEffect(face, m_currentMaterial);
+    if (m_drawing.LeavesOutFaces()) return;
     if (m_drawing.HasDashedWires()) return DrawSurface(face);
     // What is stored needs none of its arrays: fetching them from memory would take longer than all else here.
     const ZelVisGPUStorage* const stored = FindWhole(face.GetStorageId(), ZelPrimitiveSpace);
@@ -117,6 +118,7 @@ void ZelOpenGLDrawRender::Draw3DFace(Zel3DFaceGP& face)
 
 void ZelOpenGLDrawRender::DrawPlacedFaces(std::span<const PlacedFace> faces)
 {
+    if (m_drawing.LeavesOutFaces()) return SetCurrentAttribute(faces.back().attributes); // for what comes next
     const OpenGLMatrix outer = m_drawing.GetMatrix();
     const bool showsOwnColors = m_forced.IsEmpty() && m_elementType != ZelVizElementTypes::TransparentFaces;
     const uint32_t leastAlpha = IsMixed() ? 0 : 0xFF;
