@@ -37,7 +37,7 @@ struct Plane {
     float scale;   // makes pixels of depths
     float noise;   // what rounding does to them
     vec2 slope;    // to the right and upwards
-    float change;  // the greater one, also at the border of a face
+    float change;  // to the next pixel, the greater one; at a border as far as the line
     bool isEven;   // the four pixels do lie in it
 };
 
@@ -56,16 +56,15 @@ Plane GetPlane(float surface, vec2 place)
     // farther, it is none of a face.
     vec2 change = min(abs(last), abs(next));
     change = mix(min(change, steepest), change, lessThan(last * next, vec2(0.0)));
-    // A face may be one pixel wide. A line on its border lies beside the middle of the pixel, and so far the face may fall
-    // away: from where it goes on, or down to what is seen beyond the line.
+    // A face may be one pixel wide. A line on its border lies beside the middle of that pixel, and so far the face may
+    // fall away: as it does from the pixel before, or down to what is seen beyond the line.
     vec2 aside = GetMiddle() - floor(place) - 0.5, reach = abs(aside) + 0.1, way = 2.0 * step(0.0, aside) - 1.0;
-    vec2 beyond = mix(last, next, step(0.0, aside)), first = last + next - beyond;
-    vec2 second = vec2(GetDepthFrom(plane, vec2(-2.0 * way.x, 0.0)), GetDepthFrom(plane, vec2(0.0, -2.0 * way.y)));
-    vec2 fall = max(min(10.0 * reach, 1.5 * beyond), reach * min(-first, max(first - second, steepest)));
-    // Where it goes on beyond the line it has no border there. Something else stands on it, and lines behind it would show
-    // at the foot.
+    vec2 beyond = mix(last, next, step(0.0, aside)), before = last + next - beyond;
+    vec2 fall = min(20.0 * reach, max(1.5 * beyond, -reach * before)); // up to 87 degrees
+    // A surface that goes on evenly beyond the line has no border there. Something else stands on it, and lines behind
+    // it would show at the foot.
     vec2 farther = vec2(GetDepthFrom(plane, vec2(2.0 * way.x, 0.0)), GetDepthFrom(plane, vec2(0.0, 2.0 * way.y)));
-    fall = mix(fall, change, lessThan(abs(farther - 2.0 * beyond), 0.05 * abs(beyond) + 3.0 * plane.noise));
+    fall = mix(fall, vec2(0.0), lessThan(abs(farther - 2.0 * beyond), 0.05 * abs(beyond) + 3.0 * plane.noise));
     change = max(change, fall);
     plane.change = max(change.x, change.y);
     vec2 most = 0.05 * abs(plane.slope) + 3.0 * plane.noise;
