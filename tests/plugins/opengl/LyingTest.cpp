@@ -181,6 +181,21 @@ TEST_F(Lying, IsWholeWhereASteepFaceMeetsAnother)
         }
 }
 
+// Such as the far edge inside of a part that is cut open
+TEST_F(Lying, IsWholeBehindAFaceThatIsHardlySeen)
+{
+    m_support->DisableLighting(1);
+    const ZelMathVectorf along(3, 0.25f, 0);
+    for (const float depth : {0.05f, 0.3f, 0.5f})
+        for (const ZelProjectionType type : {ZelParallel, ZelPerspective}) {
+            See(type, {0, 0.02f, -1});
+            const int whole = CountRed({MakeMark(looks[0], 0)});
+            auto* const face = new Plate({0, 0.27f, depth / 2}, along, {0, 0, depth / 2}, {0, 0, 0});
+            auto* const wall = new Plate({0, -0.73f, 0}, along, {0, 1, 0}, {0, 0, 0});
+            EXPECT_NEAR(CountRed({face, wall, MakeMark(looks[0], 0)}), whole, 0.02 * whole) << type << ' ' << depth;
+        }
+}
+
 // What is laid on a round part has other facets than that, and runs below some of them. An even sheet hides it.
 TEST_F(Lying, IsSeenJustBelowAFacetOfARoundPart)
 {
