@@ -57,11 +57,13 @@ Plane GetPlane(float surface, vec2 place)
     vec2 change = min(abs(last), abs(next));
     change = mix(min(change, steepest), change, lessThan(last * next, vec2(0.0)));
     // A face may be one pixel wide. A line on its border lies beside the middle of that pixel, and so far the face may
-    // fall away: as it does from the pixel before, or down to what is seen beyond the line, which may rise from there.
+    // fall away: as it does from the pixel before, or down to what is seen beyond the line. That may rise from there, but
+    // what rises steeply is something else.
     vec2 aside = GetMiddle() - floor(place) - 0.5, reach = abs(aside) + 0.1, way = 2.0 * step(0.0, aside) - 1.0;
     vec2 beyond = mix(last, next, step(0.0, aside)), before = last + next - beyond;
     vec2 farther = vec2(GetDepthFrom(plane, vec2(2.0 * way.x, 0.0)), GetDepthFrom(plane, vec2(0.0, 2.0 * way.y)));
-    vec2 fall = max(beyond + clamp(beyond - farther, 0.0, 1.0), -reach * before);
+    vec2 rise = beyond - farther;
+    vec2 fall = max(beyond + max(rise, 0.0) * step(rise, vec2(1.0)), -reach * before);
     fall = min(fall, 30.0 * reach); // 88 degrees
     // A surface that goes on evenly beyond the line has no border there. Something else stands on it, and lines behind
     // it would show at the foot.
