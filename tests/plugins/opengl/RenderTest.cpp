@@ -302,6 +302,27 @@ TEST_F(Rendering, DashesHaveOneColor)
     }
 }
 
+TEST_F(Rendering, WiresAreWholeOnTheirOwnFaces)
+{
+    const Cube cube;
+    const Color white{255, 255, 255, 255};
+    Part faces(ZelKindVolume, [&](ZelRender& render) { cube.face->Draw(render); });
+    Part wires(ZelKindEdge, [&](ZelRender& render) {
+        render.SetPolygonMode(1);
+        cube.face->Draw(render);
+        render.SetPolygonMode(0);
+    });
+    faces.SetColorRGBA(0, 0, 0, 255);
+    wires.SetColorRGBA(255, 255, 255, 255);
+    m_viewpoint->Set({20, 30, 45}, {-0.36f, -0.54f, -0.76f}, {0, 0, 1});
+    for (Part* const part : {&faces, &wires}) m_viewpoint->AddRep(part);
+    Draw();
+    int count = 0;
+    for (int pixel = 0; pixel < Width * Height; ++pixel) count += AtPixel(pixel % Width, pixel / Width) == white;
+    EXPECT_GT(count, 295); // those of three sides; 230 when they are dashed
+    for (Part* const part : {&faces, &wires}) m_viewpoint->RemoveRep(part);
+}
+
 TEST_F(Rendering, NothingLiesBetweenClippingPlanesThatMeet)
 {
     const Cube cube;
