@@ -137,11 +137,11 @@ private:
     OpenGLFrame m_frame{};
     OpenGLSections::Texels m_sections, m_sentSections;
     bool m_frameChanged = true;
+    Part m_part = Part::All;
+    bool m_hasLines = false; // that were left out
 
     // What GL does at present
     bool m_drawsWires = false;
-    Part m_part = Part::All;
-    bool m_hasLines = false;                         // that were left out
     bool m_drawsWide = false;                        // lines that are wider than its own
     bool m_drawsLines = false;                       // these or wires
     bool m_movesFaces = false, m_cullsFaces = false; // apart from them

@@ -180,6 +180,7 @@ void ZelOpenGLDrawRender::BeginDraw(ZelViewpoint& viewpoint)
     // The drawing before this one may have been broken off.
     m_drawing.SetSections(nullptr);
     m_drawing.SetMirror(false);
+    m_drawing.SetPart(OpenGLSender::Part::All);
     frame.content = OpenGLFrame::Everything;
     std::ranges::fill(frame.shadowColor, 0.f);
 

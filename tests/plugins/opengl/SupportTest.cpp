@@ -70,6 +70,17 @@ protected:
         glDisable(GL_SCISSOR_TEST);
         m_support->UnsetContext();
     }
+    // Of what lies up to 100 below the eye
+    ZelRef<Zel3DViewpoint> AddParallelView(float height)
+    {
+        auto viewpoint = ZelRef<Zel3DViewpoint>::Take(
+            new Zel3DViewpoint({0, 0, height}, {0, 0, -1}, {0, 1, 0}, 1, 100, ZelParallel, height));
+        viewpoint->SetMainViewpoint(1);
+        viewpoint->SetClippingMode(3);
+        viewpoint->SetClippingValue(1, 100);
+        m_support->AddViewpoint(viewpoint.Get(), 1);
+        return viewpoint;
+    }
     Color Read(int x, int y)
     {
         const Image pixel = Image::Take(m_support->GrabPixelImage(x, y, 1, 1, nullptr, 0));
@@ -258,12 +269,7 @@ TEST_F(OffScreenSupport, WrittenDepthsHideWhatIsDrawnBehindThem)
 {
     m_support->DisableLighting(1);
     m_support->SetBackgroundColor(0, 0, 0);
-    const auto viewpoint =
-        ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint({0, 0, 30}, {0, 0, -1}, {0, 1, 0}, 1, 100, ZelParallel, 30));
-    viewpoint->SetMainViewpoint(1);
-    viewpoint->SetClippingMode(3);
-    viewpoint->SetClippingValue(1, 100);
-    m_support->AddViewpoint(viewpoint.Get(), 1);
+    const auto viewpoint = AddParallelView(30);
     Zel3DCuboidRep wall({-9, -9, 0}, {18, 0, 0}, {0, 18, 0}, {0, 0, 1}, ZelColorWhite);
     Zel3DCuboidRep part({-9, -9, -3}, {18, 0, 0}, {0, 18, 0}, {0, 0, 1}, ZelColorWhite);
     viewpoint->AddRep(&wall);
@@ -286,12 +292,7 @@ TEST_F(OffScreenSupport, WrittenDepthsHideWhatIsDrawnBehindThem)
 
 TEST_F(OffScreenSupport, TheSceneHidesWhatApplicationsDrawBehindItWithGL)
 {
-    const auto viewpoint =
-        ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint({0, 0, 50}, {0, 0, -1}, {0, 1, 0}, 1, 100, ZelParallel, 50));
-    viewpoint->SetMainViewpoint(1);
-    viewpoint->SetClippingMode(3);
-    viewpoint->SetClippingValue(1, 100);
-    m_support->AddViewpoint(viewpoint.Get(), 1);
+    const auto viewpoint = AddParallelView(50);
     Zel3DCuboidRep wall({-90, -90, 0}, {180, 0, 0}, {0, 180, 0}, {0, 0, 1}, ZelColorBlue);
     viewpoint->AddRep(&wall);
     m_support->DisableLighting(1);
