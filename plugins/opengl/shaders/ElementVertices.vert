@@ -48,7 +48,8 @@ flat out uvec4 mapping;   // where coordinates come from, the function, the colo
 out float raised;         // by how much depth the line or symbol is drawn before the place that counts for it
 flat out float steps;     // how many pixels' sizes are as deep as the whole depth buffer
 flat out float room;      // so many of them it may lie behind a round part and is still seen
-out vec3 middle;          // of it, however wide it is
+out float noise;          // what rounding does to its depth
+out vec2 middle;          // of it, in clip space, however wide it is
 #endif
 #ifdef DASH
 noperspective out float along; // the line, in pixels
@@ -184,7 +185,8 @@ void main()
     gl_Position.xy += viewport.z * 2.0 / viewport.xy * gl_Position.w;
 #endif
 #ifdef COMPARED
-    middle = gl_Position.xyw;
+    middle = gl_Position.xy; // so that it is rounded as the line is, also where that passes close by the eye
+    noise = gl_DepthRange.diff * GetRounding(gl_Position.w);
 #endif
 #ifdef PLAIN
     gl_Position.xy *= window;

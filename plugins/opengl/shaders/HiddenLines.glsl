@@ -1,25 +1,26 @@
 // Which lines and symbols are seen: all surfaces have been drawn before them, and their depths are read here.
 
 #ifdef COMPARED
-in float raised;
+in float raised, noise;
 flat in float steps, room;
-in vec3 middle;
+in vec2 middle;
 uniform sampler2DRect surfaces; // their depths
 
 // The place may lie beside the view, where another one is. Nothing lies far behind all else.
 float GetDepthAt(vec2 place)
 {
     float depth = texture(surfaces, clamp(place, view.xy + 0.5, view.xy + view.zw - 0.5)).r;
-    return depth > 0.0 ? depth : gl_DepthRange.near - 1.3 * gl_DepthRange.diff;
+    return depth > 0.0 ? depth : -1.0;
 }
 
-vec2 GetMiddle() { return view.xy + (middle.xy / middle.z * 0.5 + 0.5) * view.zw; }
+// In the window's pixels
+vec2 GetMiddle() { return view.xy + (middle * gl_FragCoord.w * 0.5 + 0.5) * view.zw; }
 
 // Where the line or symbol lies, but for rounding. What is drawn over others is compared as it is drawn.
 float GetOwnDepth() { return gl_FragCoord.z + raised * gl_FragCoord.w; }
 
 // What rounding does to it
-float GetNoise() { return gl_DepthRange.diff * GetRounding(1.0 / gl_FragCoord.w) * gl_FragCoord.w; }
+float GetNoise() { return noise * gl_FragCoord.w; }
 
 // So that GL's own test takes nothing that is seen, and what lies in one place keeps its order. What is seen at the border
 // of a surface, far behind it, stays behind its lines.
@@ -29,27 +30,50 @@ float GetDepthOn(float surface, bool isSeen)
     return max(gl_FragCoord.z, isSeen ? surface + clamp(most - surface, 0.0, before) : 0.0);
 }
 
-// The plane that the surface seems to lie in around a place, as the four next pixels tell. From there all is measured
-// in pixels, also into the depth: a face that is turned away by 45 degrees has a slope of 1.
-struct Plane {
-    vec2 place;
+// A pixel of a surface. From there all is measured in pixels, also into the depth: a face that is turned away by 45
+// degrees has a slope of 1.
+struct Pixel {
+    vec2 place;    // its middle
     float surface; // its depth there
     float scale;   // makes pixels of depths
     float noise;   // what rounding does to them
-    vec2 slope;    // to the right and upwards
-    float change;  // to the next pixel, the greater one; at a border as far as the line
-    bool isEven;   // the four pixels do lie in it
 };
 
-float GetDepthFrom(Plane plane, vec2 way) { return plane.scale * (plane.surface - GetDepthAt(plane.place + way)); }
+float GetDepthFrom(Pixel pixel, vec2 way) { return pixel.scale * (pixel.surface - GetDepthAt(pixel.place + way)); }
 
-Plane GetPlane(float surface, vec2 place)
+// Whether the surface hides an edge. This runs beside the middle of the pixel, so it is compared with what its faces have
+// there: one comes from the pixels before, and another may begin beyond.
+bool IsEdgeHidden(Pixel pixel)
 {
-    float scale = steps / gl_FragCoord.w;
-    Plane plane = Plane(place, surface, scale, GetNoise() * scale, vec2(0.0), 0.0, false);
-    vec2 last = vec2(GetDepthFrom(plane, vec2(-1.0, 0.0)), GetDepthFrom(plane, vec2(0.0, -1.0)));
-    vec2 next = vec2(GetDepthFrom(plane, vec2(1.0, 0.0)), GetDepthFrom(plane, vec2(0.0, 1.0)));
-    plane.slope = 0.5 * (next - last);
+    // Where it passes the middle, above or beside. Some drivers tell the place on it that is nearest to the middle.
+    float depth = GetOwnDepth();
+    vec2 middle = GetMiddle(), aside = middle - pixel.place, way = vec2(0.0, 1.0);
+    vec2 along = vec2(dFdx(middle).x, dFdy(middle).y), slope = vec2(dFdx(depth), dFdy(depth));
+    if (along.x < along.y) aside = aside.yx, way = way.yx, along = along.yx, slope = slope.yx;
+    aside /= max(along.x, 0.5);
+    float behind = pixel.scale * (pixel.surface - depth + slope.x * aside.x), away = min(abs(aside.y), 1.0);
+    if (aside.y < 0.0) way = -way;
+
+    float before = GetDepthFrom(pixel, -way), beyond = GetDepthFrom(pixel, way);
+    // An even face goes on below the edge, which may be that of a rib right behind its plating.
+    if (abs(before + beyond) < 0.05 * abs(beyond) + 3.0 * pixel.noise)
+        return behind > beyond * away + 0.1 * abs(beyond) + 4.0 * pixel.noise;
+    // What begins beyond may rise from the edge, but what rises steeply is something else, unless it goes on evenly. If it
+    // lies farther behind than a face of 88 degrees leads, the edge does so only where the face is as steep.
+    float farther = GetDepthFrom(pixel, 2.0 * way), rise = max(beyond - farther, 0.0);
+    bool isEven = abs(GetDepthFrom(pixel, 3.0 * way) - 2.0 * farther + beyond) < 0.05 * rise + 3.0 * pixel.noise;
+    float steepest = max(30.0 * (away + 0.1), -before);
+    float most = clamp(beyond + (rise < 3.0 || isEven ? rise * (1.0 - away) : 0.0), 0.0, steepest);
+    // The slope of the face before is known where it is wider than a pixel.
+    bool isWide = abs(GetDepthFrom(pixel, -2.0 * way) - 2.0 * before) < 0.1 * abs(before) + 3.0 * pixel.noise;
+    most = max(most, min(abs(before) * away, isWide ? 30.0 : 1.0));
+    return behind > most + 0.3 + 4.0 * pixel.noise;
+}
+
+#ifndef ONLY_EDGES
+// What the depth changes to the next pixel, the greater one of both ways; at a border as far as the line.
+float GetChange(Pixel pixel, vec2 last, vec2 next)
+{
     // Parts that stand one behind the other look like a face, too, but a steeper one.
     const float steepest = 4.0; // 76 degrees
     // At its border a face ends beside other things, so the smaller change counts. Where both sides are nearer, or both
@@ -59,92 +83,55 @@ Plane GetPlane(float surface, vec2 place)
     // A face may be one pixel wide. A line on its border lies beside the middle of that pixel, and so far the face may
     // fall away: as it does from the pixel before, or down to what is seen beyond the line. That may rise from there, but
     // what rises steeply is something else.
-    vec2 aside = GetMiddle() - floor(place) - 0.5, reach = abs(aside) + 0.1, way = 2.0 * step(0.0, aside) - 1.0;
+    vec2 aside = GetMiddle() - pixel.place, reach = abs(aside) + 0.1, way = 2.0 * step(0.0, aside) - 1.0;
     vec2 beyond = mix(last, next, step(0.0, aside)), before = last + next - beyond;
-    vec2 farther = vec2(GetDepthFrom(plane, vec2(2.0 * way.x, 0.0)), GetDepthFrom(plane, vec2(0.0, 2.0 * way.y)));
+    vec2 farther = vec2(GetDepthFrom(pixel, vec2(2.0 * way.x, 0.0)), GetDepthFrom(pixel, vec2(0.0, 2.0 * way.y)));
     vec2 rise = beyond - farther;
     vec2 fall = max(beyond + max(rise, 0.0) * step(rise, vec2(1.0)), -reach * before);
     fall = min(fall, 30.0 * reach); // 88 degrees
     // A surface that goes on evenly beyond the line has no border there. Something else stands on it, and lines behind
     // it would show at the foot.
-    fall = mix(fall, vec2(0.0), lessThan(abs(farther - 2.0 * beyond), 0.05 * abs(beyond) + 3.0 * plane.noise));
+    fall = mix(fall, vec2(0.0), lessThan(abs(farther - 2.0 * beyond), 0.05 * abs(beyond) + 3.0 * pixel.noise));
     change = max(change, fall);
-    plane.change = max(change.x, change.y);
-    vec2 most = 0.05 * abs(plane.slope) + 3.0 * plane.noise;
-    plane.isEven = all(lessThan(abs(last + next), most)) && plane.change < steepest;
-    return plane;
+    return max(change.x, change.y);
 }
 
-// The next facet of a round part is turned by 2 to 27 degrees, of which these are the tangents. What is turned less may
-// be rounding, and what is turned more is another face.
-bool IsRound(Plane plane, float turn) { return turn > 0.03 + 1.5 * plane.noise && turn < 0.5; }
-
-// Both searches go all around, ever farther: facets may be small or large in the picture.
-const float farthest = 90.0;
-vec2 GetNextWay(vec2 way) { return (way.y == 0.0 ? 1.0 : 2.0) * vec2(-way.y, way.x); }
-
-// Whether another facet meets this one between here and there. A ring around a shaft has facets of its own, and runs
-// below some of the shaft's: it would look dashed.
-bool IsOnRoundPart(Plane plane)
+// Whether another facet meets this one, which has such a slope, between here and there. A ring around a shaft has facets
+// of its own, and runs below some of the shaft's: it would look dashed.
+bool IsOnRoundPart(Pixel pixel, vec2 slope)
 {
-    for (vec2 way = vec2(1.0, 0.0); abs(way.x + way.y) < farthest; way = GetNextWay(way)) {
-        float rise = dot(plane.slope, way), ahead = GetDepthFrom(plane, way) - rise; // behind the plane
-        vec2 next = vec2(GetDepthFrom(plane, way + vec2(1.0, 0.0)), GetDepthFrom(plane, way + vec2(0.0, 1.0)));
-        vec2 slope = next - ahead - rise;
-        bool isBetween = ahead * (dot(slope - plane.slope, way) - ahead) >= 0.0;
-        float turn = distance(plane.slope, slope) / (1.0 + dot(plane.slope, slope));
-        if (isBetween && IsRound(plane, turn)) return true;
+    // All around, ever farther: facets may be small or large in the picture.
+    for (vec2 way = vec2(1.0, 0.0); abs(way.x + way.y) < 90.0; way = (way.y == 0.0 ? 1.0 : 2.0) * vec2(-way.y, way.x)) {
+        float rise = dot(slope, way), ahead = GetDepthFrom(pixel, way) - rise; // behind the plane
+        vec2 next = vec2(GetDepthFrom(pixel, way + vec2(1.0, 0.0)), GetDepthFrom(pixel, way + vec2(0.0, 1.0)));
+        vec2 there = next - ahead - rise;
+        bool isBetween = ahead * (dot(there - slope, way) - ahead) >= 0.0;
+        // The next one is turned by 2 to 27 degrees, of which these are the tangents. What is turned less may be
+        // rounding, and what is turned more is another face.
+        float turn = distance(slope, there) / (1.0 + dot(slope, there));
+        if (isBetween && turn > 0.03 + 1.5 * pixel.noise && turn < 0.5) return true;
     }
     return false;
 }
 
-float GetGap(Plane plane, vec2 way) { return GetDepthFrom(plane, way) - dot(plane.slope, way); } // behind the plane
-
-// Fins and steps look like a face where each is a pixel behind the last one. Whether there is one more or less of them.
-bool IsStep(Plane plane, float gap) { return abs(abs(gap) - plane.change) < 0.3 * plane.change; }
-
-// Whether an even face goes on around the place. Other things look like one as far as the next pixels, and their edges
-// would be missing: it takes a look at both sides, farther on, to tell them.
-bool IsOnFace(Plane plane)
+bool IsLineHidden(Pixel pixel)
 {
-    vec2 toStep = vec2(0.0); // none
-    for (vec2 way = vec2(2.0, 0.0); abs(way.x + way.y) < farthest; way = GetNextWay(way)) {
-        float far = abs(way.x + way.y), ahead = GetGap(plane, way), back = GetGap(plane, -way);
-        float less = min(abs(ahead), abs(back)), more = max(abs(ahead), abs(back)), bend = 0.5 * (less + more);
-
-        // Round parts bend away alike on both sides, or else the edge is that of a part which begins here.
-        bool isAlike = ahead * back > 0.0 && less > 0.3 * bend;
-        if (isAlike && IsRound(plane, bend / (far + far * dot(plane.slope, plane.slope)))) return false;
-
-        // Rows of such parts go on like the plane on one side only.
-        if (less < 0.1 * plane.change && IsStep(plane, more)) toStep = abs(ahead) > abs(back) ? way : -way;
-
-        // Small parts end on both sides, or others stand before them.
-        if (far < 3.0 && max(less, -min(ahead, back)) > 0.15 * plane.change + 3.0 * plane.noise) return false;
-    }
-    // Beyond the end of a face, or of the view, something may lie as deep by chance, but only in one pixel.
-    vec2 next = sign(toStep);
-    return !IsStep(plane, GetGap(plane, toStep - next)) && !IsStep(plane, GetGap(plane, toStep + next));
+    vec2 last = vec2(GetDepthFrom(pixel, vec2(-1.0, 0.0)), GetDepthFrom(pixel, vec2(0.0, -1.0)));
+    vec2 next = vec2(GetDepthFrom(pixel, vec2(1.0, 0.0)), GetDepthFrom(pixel, vec2(0.0, 1.0)));
+    float behind = pixel.scale * (pixel.surface - GetOwnDepth()) - GetChange(pixel, last, next);
+    return behind > room || (behind > 0.0 && !IsOnRoundPart(pixel, 0.5 * (next - last)));
 }
+#endif
 
-// Whether the surface, so deep at this place, hides the line or symbol. Lines run beside the middle of their pixels, so
-// surfaces count as moved back by what their depth changes to the next one; else lines on them would look dashed.
+// Whether the surface, so deep at this place, hides the line or symbol.
 bool IsHidden(float surface, vec2 place)
 {
-    Plane plane = GetPlane(surface, place);
-    float behind = plane.scale * (surface - GetOwnDepth()) - plane.change;
+    float scale = steps / gl_FragCoord.w;
+    Pixel pixel = Pixel(floor(place) + 0.5, surface, scale, scale * GetNoise());
 #ifndef ONLY_EDGES
-    bool isEdge = room == 0.0 && shift.z != 0.0;
-    if (!isEdge) return behind > room || (behind > 0.0 && !IsOnRoundPart(plane));
+    if (room > 0.0 || shift.z == 0.0) return IsLineHidden(pixel);
 #endif
-#ifdef BESIDE
-    return behind > 0.0;
-#else
-    // What lies right behind a thin sheet is now before its surface, and ribs would shine through their plating. So an
-    // even face hides the edges behind its own plane, at the very place of the line.
-    float before = dot(plane.slope, GetMiddle() - floor(place) - 0.5) - 0.95 * plane.change + 4.0 * plane.noise;
-    return behind > 0.0 || (behind > before && plane.isEven && IsOnFace(plane));
-#endif
+    return IsEdgeHidden(pixel);
 }
 #endif
 
@@ -153,7 +140,7 @@ bool IsHidden(float surface, vec2 place)
 float GetSurface(vec2 place, vec2 aside)
 {
 #if defined(CLIPPED) || defined(SECTIONED)
-    vec2 way = (floor(place + aside) + 0.5 - place) / view.zw * 2.0 * middle.z;
+    vec2 way = (floor(place + aside) + 0.5 - place) / view.zw * 2.0 / gl_FragCoord.w;
     vec3 there = eyePosition + vec3(way / vec2(projection[0][0], projection[1][1]), 0.0);
 #endif
 #ifdef CLIPPED

@@ -17,7 +17,8 @@ in Ends {
 #ifdef COMPARED
     float raised;
     flat float steps, room;
-    vec3 middle;
+    float noise;
+    vec2 middle;
 #endif
 #ifdef DASH
     noperspective float along;
@@ -36,7 +37,8 @@ out vec3 eyeNormal;
 #ifdef COMPARED
 out float raised;
 flat out float steps, room;
-out vec3 middle;
+out float noise;
+out vec2 middle;
 #endif
 #ifdef DASH
 noperspective out float along;
@@ -68,6 +70,7 @@ void main()
         raised = mix(ends[end].raised, ends[other].raised, part);
         steps = ends[end].steps;
         room = ends[end].room;
+        noise = mix(ends[end].noise, ends[other].noise, part);
         middle = mix(ends[end].middle, ends[other].middle, part);
 #endif
 #ifdef DASH

@@ -181,6 +181,24 @@ TEST_F(Lying, IsWholeWhereASteepFaceMeetsAnother)
         }
 }
 
+// The foot of a part whose chamfer is a pixel or two wide, seen along its floor
+TEST_F(Lying, ShowsTheEdgeWhereANarrowFaceMeetsItsFloor)
+{
+    m_support->DisableLighting(1);
+    See(ZelParallel, {0, 0, -1});
+    m_viewpoint->SetUpDirection({0.08f, 1, 0}); // so that the edge has steps
+    const ZelMathPointf foot(0, -1, 0);
+    const ZelMathVectorf along(3, 0, 0), fall(0, -1, 7), rise(0, 2, 0);
+    for (const float width : {0.05f, 0.1f})
+        for (const float slope : {2.0f, 3.0f}) {
+            const ZelMathVectorf half(0, width / 2, slope * width / 2);
+            auto* const floor = new Plate(foot + fall, along, fall, {0, 0, 0});
+            auto* const chamfer = new Plate(foot + half, along, half, {0, 0, 0});
+            auto* const wall = new Plate(foot + 2 * half + rise, along, rise, {0, 0, 0});
+            EXPECT_NEAR(CountRed({floor, chamfer, wall, MakeSquares(0, 1)}), 80, 1) << width << ' ' << slope;
+        }
+}
+
 // Such as the far edge inside of a part that is cut open
 TEST_F(Lying, IsWholeBehindAFaceThatIsHardlySeen)
 {
