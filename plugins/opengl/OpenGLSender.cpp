@@ -174,9 +174,6 @@ void OpenGLSender::ApplyStyle(const Style& style, int source)
     glUniform1i(program.firstTexel, GLint(m_firstTexel));
     glUniform1i(program.firstSlice, GLint(m_firstRecord) - GLint(m_firstSlice));
 
-    // Whole reps alternate, so this isn't a change of state that would end the batch.
-    if (style.wires != m_drawsWires) glPolygonMode(GL_FRONT_AND_BACK, style.wires ? GL_LINE : GL_FILL);
-    m_drawsWires = style.wires;
     BindVertices(style.vertices);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER,
                  style.indices ? ZelOpenGLGeometry::Get().GetBuffer(style.indices - 1u) : m_indexBuffer.GetId());
@@ -185,6 +182,7 @@ void OpenGLSender::ApplyStyle(const Style& style, int source)
     SetBorder(program, style.width > 1 && program.window >= 0 ? style.width : 0);
     SetWide(program.halfWidth >= 0);
     SetLines(style.wires || program.halfWidth >= 0);
+    SetWires(style.wires);
     if (style.GetPrimitive() == GL_LINES || style.wires) glLineWidth(style.width);
 }
 
@@ -219,6 +217,17 @@ void OpenGLSender::SetLines(bool on)
     if (std::exchange(m_drawsLines, on) == on) return;
     if (on) m_movesFaces = glIsEnabled(GL_POLYGON_OFFSET_FILL);
     if (m_movesFaces) (on ? glDisable : glEnable)(GL_POLYGON_OFFSET_FILL);
+}
+
+// Whole reps alternate, so this isn't a change of state that would end the batch. Among lines wires come nearer, to be
+// seen on their own faces. Some drivers move faces by that, too, so it ends with the wires.
+void OpenGLSender::SetWires(bool on)
+{
+    if (std::exchange(m_drawsWires, on) == on) return;
+    glPolygonMode(GL_FRONT_AND_BACK, on ? GL_LINE : GL_FILL);
+    if (!m_isAmongLines || m_movesFaces) return;
+    glPolygonOffset(on ? 1 : 0, 0);
+    (on ? glEnable : glDisable)(GL_POLYGON_OFFSET_LINE);
 }
 
 // Vertex arrays aren't shared, so each context learns by itself when a stored buffer gets coordinates.
@@ -441,13 +450,14 @@ void OpenGLSender::Send(OpenGLBatch& batch)
     m_streamedIndices = m_indexBuffer.Write(batch.indices.data(), 4 * batch.indices.size(), 4) / 4;
 
     m_hasOnlyEdges = batch.hasOnlyEdges;
+    m_isAmongLines = batch.order == OpenGLBatch::Order::AsGiven;
     DrawGroups(batch);
     DrawInstances(batch);
 }
 
 void OpenGLSender::EndBatch(OpenGLBatch& batch)
 {
-    if (std::exchange(m_drawsWires, false)) glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
+    SetWires(false);
     SetWide(false);
     SetLines(false);
     if (std::exchange(m_border, 0)) glViewport(m_viewport[0], m_viewport[1], m_viewport[2], m_viewport[3]);

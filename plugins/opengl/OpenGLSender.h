@@ -117,6 +117,7 @@ private:
     void SetBorder(const OpenGLProgram& program, int pixels);
     void SetWide(bool on);
     void SetLines(bool on);
+    void SetWires(bool on); // after SetLines
     void BindVertices(unsigned buffer);
     void BindTexture(const Style& style);
 
@@ -150,6 +151,7 @@ private:
 
     // The batch on its way: where it lies in the buffers, and lists that keep their memory
     bool m_hasOnlyEdges = false;
+    bool m_isAmongLines = false; // or what else keeps its order
     size_t m_streamedVertices = 0, m_streamedIndices = 0, m_firstTexel = 0, m_firstRecord = 0;
     uint32_t m_firstSlice = 0;
     std::vector<uint32_t> m_groupOrder, m_records;

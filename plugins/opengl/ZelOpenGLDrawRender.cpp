@@ -470,7 +470,6 @@ void ZelOpenGLDrawRender::BeginDrawDL(ZelVizElementType type)
     m_rank = type == ClosedFaces || type == OccluderClosedFaces ? -1 : type == TransparentFaces ? 1 : 0;
     if (GetRenderMode() == ZelRenderDepth) m_rank = 0;
     RankFaces(m_rank);
-    if (state.depthFunction == GL_LEQUAL) m_states.AddPolygonOffset(-1); // wires, which are seen on their own faces
     UpdateClippingPlanes();
     ApplyColor();
 }

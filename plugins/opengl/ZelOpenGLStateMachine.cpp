@@ -102,7 +102,6 @@ void ZelOpenGLStateMachine::ApplyPolygonOffset()
 {
     const auto level = GLfloat(m_current.values[ZelStatePolygonOffsetFill]);
     Switch(GL_POLYGON_OFFSET_FILL, level != 0 || m_addedFactor != 0);
-    Switch(GL_POLYGON_OFFSET_LINE, m_addedFactor < 0); // some drivers lose wires that are moved back
     glPolygonOffset(-level - m_addedFactor, -level);
 }
 

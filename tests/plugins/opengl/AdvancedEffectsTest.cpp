@@ -295,6 +295,30 @@ TEST_F(FramesWithEffects, ABlurredMirrorLooksBlurred)
     m_viewpoint->RemoveRep(&left);
 }
 
+// It is drawn among the lines, and they are seen on it however slanted it is.
+TEST_F(FramesWithEffects, ABlurredMirrorCoversNoLinesOnIt)
+{
+    const float corners[] = {-3, -3, 9, 3, -3, 9, 3, -3, -9, -3, -3, -9}, normal[] = {0, 1, 0};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    Zel3DMirrorRep mirror(corners, 12, normal, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr);
+    mirror.SetBlurring(3, 3);
+    m_viewpoint->AddRep(&mirror);
+    m_support->SetViewMode(ZelViewHiddenLineRemoval, 1);
+    AddPass([](ZelSupport* support) {
+        return new ZelPassAdvancedEffetOnMirroring("AdvancedMirroring", support, "Smooth Mirrors");
+    });
+    int white[2] = {};
+    for (const int on : {0, 1}) {
+        m_support->ActivateMirroring(on);
+        Draw();
+        const auto image = ZelRef<ZelPixelImage>::Take(m_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+        for (int i = 0; i < Width * Height; ++i) white[on] += image->GetPixelsToRead()[4 * i] == 255;
+    }
+    EXPECT_GT(white[0], 200); // its border
+    EXPECT_GE(white[1], white[0]);
+    m_viewpoint->RemoveRep(&mirror);
+}
+
 TEST_F(FramesWithEffects, ABlurredMirrorTakesNothingFromBesideItsPane)
 {
     const float corners[] = {-99, -99, 0, 99, -99, 0, 99, 99, 0, -99, 99, 0}, normal[] = {0, 0, 1};
