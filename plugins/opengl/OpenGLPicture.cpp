@@ -140,9 +140,9 @@ void OpenGLPicture::ReadDepths(int x, int y, int width, int height, float* depth
     Bind();
     PackWithoutPadding();
     glReadPixels(x, y, width, height, GL_DEPTH_COMPONENT, GL_FLOAT, depths);
-    constexpr float farthest = 1 - FLT_EPSILON;
+    constexpr double last = 1 - FLT_EPSILON;
     for (float& depth : std::span(depths, size_t(width) * size_t(height)))
-        depth = depth > 0 ? std::clamp(1 - depth / Nearest, 0.f, farthest) : 1;
+        depth = depth > 0 ? float(std::clamp((Nearest - depth) / (Nearest - Farthest), 0., last)) : 1;
 }
 
 // A buffer of depths alone can't be replaced: both parts travel together.
@@ -159,7 +159,7 @@ void OpenGLPicture::WriteDepths(const float* depths)
     for (Value& value : values) {
         const float given = std::max(0.f, *depths++); // or no number
         // What was read here has been rounded, by 2^-25 at most, and hides nothing that was there.
-        value.depth = given >= 1 ? 0 : float((1 - 0x1p-25 - double(given)) * Nearest);
+        value.depth = given >= 1 ? 0 : float(Nearest - (0x1p-25 + double(given)) * (Nearest - Farthest));
     }
     glBindBuffer(GL_PIXEL_UNPACK_BUFFER, 0);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);

@@ -32,9 +32,9 @@ public:
     void CopyDepthsFrom(OpenGLPicture& source, OpenGLPicture& stencil, const Part& part);
     void Show(unsigned int buffer); // copies the colours there: a back buffer of the context's window
 
-    // The scene's nearest depth. The nearer, the greater: floats keep their digits close to 0, which is nothing. Views
-    // that lie over the scene come after it.
-    static constexpr float Nearest = 0.5f;
+    // The scene's depths. The nearer, the greater: floats keep their digits close to 0, which is nothing, and rounding
+    // may not make that of what is farthest. Views that lie over the scene come after it.
+    static constexpr double Farthest = 1e-7, Nearest = 0.5;
 
     // Rows from the bottom up; the rectangle lies within the picture.
     void ReadColors(int x, int y, int width, int height, uint8_t* rgba);

@@ -348,10 +348,10 @@ void ZelOpenGLDrawRender::SetView(OpenGLFrame& frame)
     std::copy_n(viewpoint.GetEyeToModelMatrix().Data(), 16, frame.toScene);
     frame.viewport[2] = 0;
     if (GetRenderMode() == ZelRenderDepth) return glDepthRange(0, 1); // effects read the depths as they are
-    // Rounding would make nothing of what is farthest in the scene. Each view over it takes half of what is left.
-    constexpr double nearest = OpenGLPicture::Nearest;
-    if (m_layer < 0) return glDepthRange(0, 1e-9);
-    if (m_layer == 0) return glDepthRange(1e-7, nearest);
+    constexpr double farthest = OpenGLPicture::Farthest, nearest = OpenGLPicture::Nearest;
+    if (m_layer < 0) return glDepthRange(0, 0.01 * farthest);
+    if (m_layer == 0) return glDepthRange(farthest, nearest);
+    // Each view over the scene takes half of what is left.
     const double room = std::ldexp(1 - nearest, 1 - m_layer);
     glDepthRange(1 - room, 1 - room / 2);
 }

@@ -57,7 +57,7 @@ void ZelOpenGLStateMachine::UseFrameDepths(bool on)
     if (on)
         glDepthRange(0, 1);
     else
-        glDepthRange(zel::OpenGLPicture::Nearest, 0);       // of the scene
+        glDepthRange(zel::OpenGLPicture::Nearest, zel::OpenGLPicture::Farthest);
     glDepthFunc(Turn(m_current.values[ZelStateDepthFunc])); // whatever an application has left
     if (zel::OpenGLPrograms::HasPlainDepths())
         glClipControl(GL_LOWER_LEFT, on ? GL_ZERO_TO_ONE : GL_NEGATIVE_ONE_TO_ONE);

@@ -255,7 +255,7 @@ TEST_F(OffScreenSupport, DepthsAreReadAndWritten)
     depths[1] = 0.125f;
     m_support->WriteZBuffer(6, depths);
     auto* const written = static_cast<float*>(m_support->ReadZBuffer(6));
-    EXPECT_TRUE(std::equal(depths + 2, depths + 1200, written + 2));
+    for (int i = 2; i < 1200; ++i) EXPECT_FLOAT_EQ(written[i], depths[i]) << i;
     EXPECT_NEAR(written[1], 0.125f, 2e-7);
     auto* const bytes = static_cast<unsigned char*>(m_support->ReadZBuffer(0));
     EXPECT_EQ(bytes[0], 255);
@@ -263,6 +263,26 @@ TEST_F(OffScreenSupport, DepthsAreReadAndWritten)
     EXPECT_EQ(m_support->ReadZBuffer(1), nullptr);
     for (void* const array : {static_cast<void*>(depths), static_cast<void*>(written), static_cast<void*>(bytes)})
         std::free(array);
+}
+
+TEST_F(OffScreenSupport, DepthsTellHowFarAWallIs)
+{
+    const float first = 0.4f, last = 60000, distance = 40000;
+    const auto viewpoint = ZelRef<Zel3DViewpoint>::Take(
+        new Zel3DViewpoint({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, first, last, ZelPerspective, distance));
+    viewpoint->SetMainViewpoint(1);
+    viewpoint->SetClippingMode(3);
+    viewpoint->SetClippingValue(first, last);
+    m_support->AddViewpoint(viewpoint.Get(), 1);
+    Zel3DCuboidRep wall({-9000, distance, -9000}, {18000, 0, 0}, {0, 100, 0}, {0, 0, 18000}, ZelColorBlue);
+    viewpoint->AddRep(&wall);
+    m_support->Draw();
+    void* const depths = m_support->ReadZBuffer(6);
+    const float depth = static_cast<float*>(depths)[15 * 40 + 20];
+    std::free(depths);
+    EXPECT_NEAR(first * last / (last - depth * (last - first)), distance, 0.005 * distance);
+    m_support->RemoveViewpoint(viewpoint.Get());
+    viewpoint->RemoveRep(&wall);
 }
 
 TEST_F(OffScreenSupport, WrittenDepthsHideWhatIsDrawnBehindThem)
