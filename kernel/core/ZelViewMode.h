@@ -4,7 +4,7 @@
 // subtree.
 enum ZelViewModeBit : unsigned int {
     ZelViewFaces = 0x1,
-    ZelViewEdges = 0x2,    // faces make room for them: scans, which have none, have cleaner joints without
+    ZelViewEdges = 0x2,
     ZelViewOutlines = 0x4, // of tessellated solids and tubes
     ZelViewMaterials = 0x8,
     ZelViewHiddenLineRemoval = 0x10,

@@ -62,7 +62,7 @@ class Zel3DViewpoint : public ZelViewpoint {
     bool IsLike(const Zel3DViewpoint& other) const; // wherever the planes lie that are fitted to what is shown
     zel::ViewpointHistory<Zel3DViewpoint>& GetHistory() { return m_history; } // copies begin without pages
     // The focus stays: tell how far away lies what is looked at (SetFocus, SetTarget), or call Reframe. The user's
-    // motions and, within a scene, the near plane go by it: when it is far too short, hidden parts show through.
+    // motions go by it.
     virtual void Set(const ZelMathPointf& eye, const ZelMathDirectionf& sight, const ZelMathDirectionf& up);
     virtual const ZelMathPointf& GetOrigin() const { return m_view.eye; }
     virtual void SetOrigin(const ZelMathPointf& eye);
