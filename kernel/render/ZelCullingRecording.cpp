@@ -620,6 +620,7 @@ void ZelCullingRender::DrawLightSource(Zel3DLightSourceGP& light)
 void ZelCullingRender::Draw2DGeometricText(Zel2DGeometricTextGP& text)
 {
     if (!Records(Dynamics)) return;
+    const AmongLines scope(*this, OnlyHidesLines());
     m_displayList->CountText(text.GetLength());
     RecordViewed(ZelDisplayList::FromElement<ZelDynamicGP&>(text), Opcode::Draw2DGeometricText);
 }

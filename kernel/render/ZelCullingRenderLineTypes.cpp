@@ -30,6 +30,7 @@ bool ZelCullingRender::HasLinePattern(unsigned short& pattern) const
 void ZelCullingRender::Draw2DLine(Zel2DLineGP& line)
 {
     if (!Records(Lines)) return;
+    const AmongLines scope(*this, OnlyHidesLines());
     unsigned short pattern = 0;
     if (!HasLinePattern(pattern)) return Record(ZelDisplayList::FromElement<Zel2DLineGP&>(line), Opcode::Draw2DLine);
 
@@ -54,6 +55,7 @@ void ZelCullingRender::Draw2DLine(Zel2DLineGP& line)
 void ZelCullingRender::Draw2DArc(Zel2DArcEllipseGP& arc, Opcode opcode)
 {
     if (!Records(arc.IsFilled() ? Nothing : Lines)) return;
+    const AmongLines scope(*this, !arc.IsFilled() && OnlyHidesLines());
     unsigned short pattern = 0;
     Zel2DLineGP* line = nullptr;
     if (arc.IsFilled() || !HasLinePattern(pattern) ||

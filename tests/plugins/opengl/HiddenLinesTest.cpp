@@ -1,6 +1,13 @@
 // Views without hidden lines, as whole frames of the driver.
 #include "kernel/core/ZelColorIndex.h"
 #include "kernel/core/ZelViewMode.h"
+#include "kernel/drawing2d/Zel2DArcEllipseGP.h"
+#include "kernel/drawing2d/Zel2DBagRep.h"
+#include "kernel/drawing2d/Zel2DCustomRep.h"
+#include "kernel/drawing2d/Zel2DGeometricTextGP.h"
+#include "kernel/drawing2d/Zel2DLineGP.h"
+#include "kernel/drawing2d/Zel2DPolygonGP.h"
+#include "kernel/drawing2d/Zel2DTo3DRep.h"
 #include "kernel/filters/ZelVisClippingFilter.h"
 #include "kernel/filters/ZelVisScissorFilters.h"
 #include "kernel/gpu/ZelVisGPUStorageManager.h"
@@ -349,6 +356,40 @@ TEST_F(HiddenLines, SurfacesOnlyHideAndLinesAreOnlyHidden)
         if (rep != &solid) rep->Destroy();
     }
     viewpoint->RemoveRep(&line);
+}
+
+// Each element of the drawing has a row of its own, and leads behind a square.
+TEST_F(HiddenLines, SignsInSpaceShowTheirLinesAndTextsButNoFaces)
+{
+    for (ZelSurfacicRep* square : {front, back}) viewpoint->RemoveRep(square);
+    ZelSurfacicRep* const cover = MakeSquare(1, 0, 2, 3);
+    viewpoint->AddRep(cover);
+    support->SetViewMode(ZelViewHiddenLineRemoval, 1);
+    const float line[] = {-4, 2.5f, 4, 2.5f}, place[] = {-4, -0.2f}, face[] = {-4, -2.8f, 4, -2.8f, 4, -2.2f};
+    ZelGraphicAttributeSet ink;
+    ink.SetColorRGBA(255, 255, 255, 255);
+    for (const ZelGeometryKind kind : {ZelKindSkin, ZelKindVolume}) {
+        ink.SetGeometryKind(kind);
+        auto* const elements = new Zel2DCustomRep;
+        elements->AddGP(new Zel2DLineGP(line, 2, 1, 0), ink);
+        elements->AddGP(new Zel2DArcEllipseGP(ZelMathPoint2Df(0, 0.8f), 4, 0.4, 0, 6, 0, 0, 0), ink);
+        elements->AddGP(new Zel2DGeometricTextGP(place, "This way out", 1, 0, 0, 0, nullptr, 0, 0, 0, 1, 0, 0, 0), ink);
+        elements->AddGP(new Zel2DPolygonGP(face, 3, 1), ink);
+        auto* const drawing = new Zel2DBagRep;
+        drawing->AddChild(*elements);
+        auto* const sign = new Zel2DTo3DRep(drawing, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed);
+        viewpoint->AddRep(sign);
+        Draw();
+        EXPECT_GT(CountLit(-3.9f, 2, -2.4f, 3), 15) << "line";
+        EXPECT_GT(CountLit(-3.9f, 0.2f, -2.4f, 1.4f), 15) << "arc";
+        EXPECT_GT(CountLit(-3.9f, -1.4f, -2.4f, 0), 15) << "text";
+        EXPECT_EQ(CountLit(-3.9f, -3, -2.4f, -2), 0) << "face";
+        EXPECT_EQ(CountLit(-1.8f, -2.8f, 3.9f, 2.8f), 0) << "behind the square";
+        viewpoint->RemoveRep(sign);
+        sign->Destroy();
+    }
+    viewpoint->RemoveRep(cover);
+    cover->Destroy();
 }
 
 TEST_F(HiddenLines, MirrorsReflectLines)
