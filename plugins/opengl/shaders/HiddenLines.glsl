@@ -62,10 +62,11 @@ bool IsEdgeHidden(Pixel pixel)
     // lies farther behind than a face of 88 degrees leads, the edge does so only where the face is as steep.
     float farther = GetDepthFrom(pixel, 2.0 * way), rise = max(beyond - farther, 0.0);
     bool isEven = abs(GetDepthFrom(pixel, 3.0 * way) - 2.0 * farther + beyond) < 0.05 * rise + 3.0 * pixel.noise;
-    float steepest = max(30.0 * (away + 0.1), -before);
-    float most = clamp(beyond + (rise < 3.0 || isEven ? rise * (1.0 - away) : 0.0), 0.0, steepest);
-    // The slope of the face before is known where it is wider than a pixel.
+    // The slope of the face before is known where it is wider than a pixel. Its edge lies no deeper than that leads, unlike
+    // the hidden rim of a plate, which runs inside its border.
     bool isWide = abs(GetDepthFrom(pixel, -2.0 * way) - 2.0 * before) < 0.1 * abs(before) + 3.0 * pixel.noise;
+    float steepest = isWide ? abs(before) * (away + 0.3) : max(30.0 * (away + 0.1), -before);
+    float most = clamp(beyond + (rise < 3.0 || isEven ? rise * (1.0 - away) : 0.0), 0.0, steepest);
     most = max(most, min(abs(before) * away, isWide ? 30.0 : 1.0));
     return behind > most + 0.3 + 4.0 * pixel.noise;
 }

@@ -297,6 +297,14 @@ TEST_F(Lying, LeavesOutEdgesRightBehindAThinSheet)
             }
 }
 
+// It runs less than a pixel inside the upper one.
+TEST_F(Lying, LeavesOutTheLowerRimOfAPlateFromStraightAbove)
+{
+    See(ZelPerspective, {0, 0, -1});
+    const int upper = CountRed({MakeSquares(0.25f, 1)});
+    EXPECT_EQ(CountRed({MakeSquares(0.25f, 1), MakeSquares(-0.1f, 1)}), upper);
+}
+
 // There the next pixels show something else than the sheet.
 TEST_F(Lying, LeavesOutEdgesBehindThePlaceWhereAPartStands)
 {
