@@ -32,6 +32,7 @@ public:
     void Use(OpenGLPicture& picture); // until another one is asked for
 
     unsigned int CopyDepths(); // of the present picture; the texture stays until the next copy
+    OpenGLPicture& GetDepthCopy() { return *m_depthCopy; }
     // A part of them once more, with the stencil of the present picture; it is bound
     OpenGLPicture& CopyCopiedDepths(const OpenGLPicture::Part& part);
 

@@ -86,10 +86,10 @@ public:
     void SetPart(Part part)
     {
         m_part = part;
-        m_hasLines = false;
+        if (part == Part::Faces) m_hasLines = false;
     }
     Part GetPart() const { return m_part; }
-    bool HasLeftLines() const { return m_hasLines; }
+    bool HasLeftLines() const { return m_hasLines; } // of the last faces
     const OpenGLSections::Texels& GetSections() const { return m_sections; }
     void SetSections(OpenGLSections::Texels texels);
 

@@ -489,18 +489,25 @@ void ZelOpenGLDrawRender::DrawDLL(const list<ZelPooledDisplayList>& displayLists
     m_drawing.SetLit(m_states.GetCurrent(ZelStateLighting) != 0);
     m_hidesBacks = type == ClosedFaces && !m_drawsCuts && !ShowsBacks();
     m_drawing.SetOfSolids(type == ClosedFaces || type == OccluderClosedFaces);
+    if (type <= OpenFaces || type == FurtiveLineic) m_surfaces = 0; // there will be others
     bool comparesLines = CompareLines(displayLists, type);
     const bool areFaces = (type == ClosedFaces || type == OpenFaces) && GetContent().isPicture && !m_drawsCuts;
+    const bool areLast = areFaces && type == OpenFaces, haveSolidsLines = areLast && m_drawing.HasLeftLines();
     if (areFaces) m_drawing.SetPart(OpenGLSender::Part::Faces);
     ZelDrawRender::DrawDLL(displayLists, type);
     m_drawing.Flush();
-    if (areFaces && m_drawing.HasLeftLines()) { // some have the kind of faces, and may lie on steep ones
+    // Some lines have the kind of faces, and may lie on steep ones. They come after all of these, as edges are compared
+    // with the same surfaces: those that find such a line among them take it for a narrow face, and cover it.
+    const bool haveLines = areLast && m_drawing.HasLeftLines();
+    if (haveSolidsLines || haveLines) {
         m_drawing.SetPart(OpenGLSender::Part::Lines);
         CompareWithSurfaces(type);
         comparesLines = true;
         m_states.SetDepthFunc(GL_LEQUAL); // on steep faces they are drawn at the very depth that is there
-        ZelDrawRender::DrawDLL(displayLists, type);
+        if (haveSolidsLines) ZelDrawRender::DrawDLL(displayLists, ClosedFaces);
+        if (haveLines) ZelDrawRender::DrawDLL(displayLists, OpenFaces);
         m_drawing.Flush();
+        m_cuts.clear(); // of solids: they are there
     }
     m_drawing.SetPart(OpenGLSender::Part::All);
     m_drawing.SetOfSolids(false);
@@ -531,7 +538,7 @@ bool ZelOpenGLDrawRender::CompareLines(const list<ZelPooledDisplayList>& display
 void ZelOpenGLDrawRender::CompareWithSurfaces(ZelVizElementType type)
 {
     const bool isHidden = type == RepEdges;
-    if (!isHidden) m_surfaces = m_context.GetCanvas().CopyDepths();
+    if (!m_surfaces) m_surfaces = m_context.GetCanvas().CopyDepths();
     OpenGLFrame& frame = m_drawing.ChangeFrame();
     if (ViewMode(ZelViewOutlines | ZelViewHiddenLineRemoval))
         frame.content = isHidden ? OpenGLFrame::HiddenOutlines : OpenGLFrame::SeenOutlines;

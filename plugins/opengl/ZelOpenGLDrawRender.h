@@ -313,6 +313,6 @@ private:
     bool m_glass = false;     // the current material has a transparency of its own
     bool m_texels = false;    // or its texture has
     bool m_replaces = false;  // which stands in place of the colour
-    GLuint m_surfaces = 0;    // their depths, for lines
+    GLuint m_surfaces = 0;    // their depths, for lines; 0: not known yet
     bool m_hidesOnly = false; // faces leave what is behind them, and hide lines
 };

@@ -3,6 +3,7 @@
 #include "kernel/environment/l_ZelVisInfiniteEnvironment.h"
 #include "kernel/images/ZelTexturePixelImage.h"
 #include "kernel/settings/ZelLinetypes.h"
+#include "plugins/opengl/OpenGLCanvas.h"
 #include "plugins/opengl/OpenGLEffects.h"
 #include "plugins/opengl/OpenGLLineCutter.h"
 #include "plugins/opengl/OpenGLShaders.h"
@@ -257,6 +258,11 @@ void ZelOpenGLDrawRender::WriteGroundDepths(const ZelVisInfinitePlane& plane, co
     glEnable(GL_ALPHA_TEST);
     glAlphaFunc(GL_GREATER, 0.5f * GetOpacity(plane));
     DrawDisc(plane, toClip);
+    if (m_surfaces) { // edges will be compared with them, too
+        m_context.GetCanvas().GetDepthCopy().Bind();
+        DrawDisc(plane, toClip);
+        m_context.GetCanvas().GetPicture().Bind();
+    }
     glDisable(GL_ALPHA_TEST);
     m_states.SetPolygonOffsetFill(offset);
     m_states.DepthMask(0);

@@ -430,6 +430,26 @@ TEST_F(Lying, IsSeenBeforeTheEdgesAndTheOutlineOfABlock)
     }
 }
 
+// What an application draws along the edge of a block, or two pixels before it
+TEST_F(Lying, IsSeenBeforeEdgesWhateverItsKind)
+{
+    const auto makeBlock = [] {
+        auto* const block = new Zel3DCuboidRep(0x1FF);
+        block->Modify({-3, 0.02f, 0}, {6, 0.5f, 0}, {0, 1, 0}, {0, 0, -1});
+        block->SetColorRGBA(0, 0, 0, 255);
+        return block;
+    };
+    for (const ZelGeometryKind kind : {ZelKindEdge, ZelKindSkin, ZelKindVolume})
+        for (const float slant : {0.0f, 1.0f}) {
+            See(ZelParallel, {0, slant, -1});
+            const int whole = CountRed({MakeMark(looks[0], 0, 255, kind)});
+            EXPECT_EQ(CountRed({makeBlock(), MakeMark(looks[0], 0, 255, kind)}), whole) << kind << slant;
+            if (slant > 0) continue;
+            EXPECT_EQ(CountRed({makeBlock(), MakeMark(looks[0], 0.1f, 255, kind)}), whole) << kind;
+            EXPECT_EQ(CountRed({makeBlock(), MakeMark(looks[0], -0.3f, 255, kind)}), 0) << kind;
+        }
+}
+
 // Fins of a cooler, steps, gratings: they look like a slanting face, which hides what lies right behind it. But for a
 // few rows they are told from that.
 TEST_F(Lying, ShowsEdgesOfPartsAPixelApart)
