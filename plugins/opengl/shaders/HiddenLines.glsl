@@ -137,18 +137,15 @@ bool IsHidden(float surface, vec2 place)
 #endif
 
 #ifdef BESIDE
-// The depth in a pixel beside a place on the line; 1 where that has been cut away.
+// The depth in a pixel beside a place on the line; 1 where that has been cut away, unless what lies behind it is there:
+// then the eye looks onto the cut, and nothing before the line is left.
 float GetSurface(vec2 place, vec2 aside)
 {
 #if defined(CLIPPED) || defined(SECTIONED)
-    vec2 way = (floor(place + aside) + 0.5 - place) / view.zw * 2.0 / gl_FragCoord.w;
-    vec3 there = eyePosition + vec3(way / vec2(projection[0][0], projection[1][1]), 0.0);
-#endif
-#ifdef CLIPPED
-    if (IsClipped(there, 0.0)) return 1.0;
-#endif
-#ifdef SECTIONED
-    if (IsCutAway(there, 0.0)) return 1.0;
+    vec2 size = 2.0 / (view.zw * vec2(projection[0][0], projection[1][1]) * gl_FragCoord.w); // of a pixel
+    vec3 there = eyePosition + vec3((floor(place + aside) + 0.5 - place) * size, 0.0);
+    vec3 sight = projection[2][3] == 0.0 ? vec3(0.0, 0.0, -1.0) : there * gl_FragCoord.w;
+    if (IsGone(there, 0.0) && IsGone(there + 100.0 * size.y * sight, 0.0)) return 1.0;
 #endif
     return GetDepthAt(place + aside);
 }
