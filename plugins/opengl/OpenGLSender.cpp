@@ -351,6 +351,7 @@ void OpenGLSender::DrawGlass(const OpenGLBatch& batch)
     // Pictures hide what lies behind them wherever they can't be seen through.
     const auto hasPicture = [&](uint32_t i) { return batch.groups[i].style.texture != 0; };
     if (std::ranges::any_of(m_groupOrder, hasPicture)) {
+        m_hasPictures = true;
         GLboolean writesDepth = GL_FALSE;
         glGetBooleanv(GL_DEPTH_WRITEMASK, &writesDepth);
         glDepthMask(GL_TRUE);

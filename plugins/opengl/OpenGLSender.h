@@ -86,10 +86,11 @@ public:
     void SetPart(Part part)
     {
         m_part = part;
-        if (part == Part::Faces) m_hasLines = false;
+        if (part == Part::Faces) m_hasLines = m_hasPictures = false;
     }
     Part GetPart() const { return m_part; }
-    bool HasLeftLines() const { return m_hasLines; } // of the last faces
+    bool HasLeftLines() const { return m_hasLines; }   // of the last faces
+    bool HasPictures() const { return m_hasPictures; } // among the glass since then, which hide what lies behind them
     const OpenGLSections::Texels& GetSections() const { return m_sections; }
     void SetSections(OpenGLSections::Texels texels);
 
@@ -140,6 +141,7 @@ private:
     bool m_frameChanged = true;
     Part m_part = Part::All;
     bool m_hasLines = false; // that were left out
+    bool m_hasPictures = false;
 
     // What GL does at present
     bool m_drawsWires = false;

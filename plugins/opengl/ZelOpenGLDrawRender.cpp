@@ -509,6 +509,11 @@ void ZelOpenGLDrawRender::DrawDLL(const list<ZelPooledDisplayList>& displayLists
         m_drawing.Flush();
         m_cuts.clear(); // of solids: they are there
     }
+    if (type == TransparentFaces && m_surfaces && m_drawing.HasPictures()) { // edges lie on them, too
+        m_context.GetCanvas().GetDepthCopy().Bind();
+        ZelDrawRender::DrawDLL(displayLists, type);
+        m_context.GetCanvas().GetPicture().Bind();
+    }
     m_drawing.SetPart(OpenGLSender::Part::All);
     m_drawing.SetOfSolids(false);
     if (comparesLines) m_drawing.ChangeFrame().content = OpenGLFrame::Everything;

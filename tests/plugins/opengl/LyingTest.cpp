@@ -8,6 +8,7 @@
 #include "kernel/drawing2d/Zel2DShapeReps.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
 #include "kernel/fonts/ZelFont.h"
+#include "kernel/images/ZelTexturePixelImage.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
 #include "kernel/primitives/Zel3DIndexedLineGP.h"
@@ -16,6 +17,7 @@
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/Zel3DCylinderRep.h"
+#include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelSurfacicRep.h"
 #include "kernel/reps/ZelVizMonoWireRep.h"
 #include "kernel/reps/ZelVizUV3DRep.h"
@@ -448,6 +450,26 @@ TEST_F(Lying, IsSeenBeforeEdgesWhateverItsKind)
             EXPECT_EQ(CountRed({makeBlock(), MakeMark(looks[0], 0.1f, 255, kind)}), whole) << kind;
             EXPECT_EQ(CountRed({makeBlock(), MakeMark(looks[0], -0.3f, 255, kind)}), 0) << kind;
         }
+}
+
+// Such as those of a grille. They are drawn among glass, and a line elsewhere changes nothing.
+TEST_F(Lying, ShowsTheEdgesOfPicturesWithHoles)
+{
+    m_support->SetViewMode(ZelViewMaterials, 1);
+    See(ZelPerspective, {0.3f, 1, -1});
+    const auto makePicture = [] {
+        auto* const image = new ZelTexturePixelImage(2, 2, ZelPixelImageRGBA);
+        for (int i = 0; i < 16; ++i) image->GetPixelsToModify()[i] = i % 4 == 3 && i > 3 ? 255 : 0;
+        Zel3DRep* const picture = MakeSquares(0, 1);
+        picture->SetGraphicMaterial(new ZelGraphicMaterial(image, ZelTextureReplace, ZelTextureNearest,
+                                                           ZelTextureNearest, ZelMappingPlanar, ZelTextureClamp,
+                                                           ZelTextureClamp, nullptr, nullptr));
+        picture->SetMaterialInheritance(1);
+        return picture;
+    };
+    const int whole = CountRed({makePicture()});
+    EXPECT_GT(whole, 200);
+    EXPECT_EQ(CountRed({makePicture(), MakeMark(looks[0], -9, 0, ZelKindSkin)}), whole);
 }
 
 // Fins of a cooler, steps, gratings: they look like a slanting face, which hides what lies right behind it. But for a
