@@ -58,9 +58,13 @@ bool IsEdgeHidden(Pixel pixel)
     // An even face goes on below the edge, which may be that of a rib right behind its plating.
     if (abs(before + beyond) < 0.05 * abs(beyond) + 3.0 * pixel.noise)
         return behind > beyond * away + 0.1 * abs(beyond) + 4.0 * pixel.noise;
+    // So do two that meet at a gentle fold, such as plates of a hull: the edge lies no deeper than both lead.
+    float farther = GetDepthFrom(pixel, 2.0 * way), fall = farther - beyond;
+    if (abs(before + beyond) + abs(fall - beyond) < min(0.2 - 0.2 * fall * before, 2.0)) // to 11 degrees
+        return behind > max(beyond - fall * (1.0 - away), -before * away) + 0.1 * abs(beyond) + 4.0 * pixel.noise;
     // What begins beyond may rise from the edge, but what rises steeply is something else, unless it goes on evenly. If it
     // lies farther behind than a face of 88 degrees leads, the edge does so only where the face is as steep.
-    float farther = GetDepthFrom(pixel, 2.0 * way), rise = max(beyond - farther, 0.0);
+    float rise = max(-fall, 0.0);
     bool isEven = abs(GetDepthFrom(pixel, 3.0 * way) - 2.0 * farther + beyond) < 0.05 * rise + 3.0 * pixel.noise;
     // The slope of the face before is known where it is wider than a pixel. Its edge lies no deeper than that leads, unlike
     // the hidden rim of a plate, which runs inside its border.

@@ -307,6 +307,33 @@ TEST_F(Lying, LeavesOutTheLowerRimOfAPlateFromStraightAbove)
     EXPECT_EQ(CountRed({MakeSquares(0.25f, 1), MakeSquares(-0.1f, 1)}), upper);
 }
 
+// The stringers of a hull lie below the folds between its plates. An edge on such a fold is seen.
+TEST_F(Lying, LeavesOutEdgesRightBelowAGentleFold)
+{
+    constexpr float pixel = 0.05f;
+    m_support->DisableLighting(1);
+    const auto countEdges = [&](float fold, float behind, unsigned thickness) {
+        const auto makeSide = [fold](float side) {
+            const ZelMathVectorf across(0, 1.5f * side, -1.5f * fold);
+            return new Plate(ZelMathPointf(0, 0, 0) + across, {3.5f, 0, 0}, across, {0, 0, 0});
+        };
+        auto* const stringer = new Zel3DCuboidRep(0x1FF);
+        stringer->Modify({-2, 0, -0.5f - behind}, {4, 0, 0}, {0, 0.001f, 0}, {0, 0, 0.5f});
+        stringer->SetColorRGBA(255, 0, 0, 255);
+        stringer->SetThickness(thickness);
+        return CountRed({makeSide(-1), makeSide(1), stringer});
+    };
+    for (const float fold : {-0.05f, 0.02f, 0.08f}) // to each side
+        for (const float slant : {0.0f, 0.3f, 0.6f})
+            for (const ZelProjectionType type : {ZelParallel, ZelPerspective})
+                for (const unsigned thickness : {1u, 3u}) {
+                    See(type, {0.3f * slant, slant, -1});
+                    EXPECT_EQ(countEdges(fold, 0.2f * pixel, thickness), 0)
+                        << fold << ' ' << slant << type << thickness;
+                    EXPECT_GT(countEdges(fold, 0, thickness), 60 * int(thickness)) << fold << ' ' << slant << type;
+                }
+}
+
 // There the next pixels show something else than the sheet.
 TEST_F(Lying, LeavesOutEdgesBehindThePlaceWhereAPartStands)
 {
