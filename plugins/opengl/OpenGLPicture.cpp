@@ -140,7 +140,7 @@ void OpenGLPicture::ReadDepths(int x, int y, int width, int height, float* depth
     Bind();
     PackWithoutPadding();
     glReadPixels(x, y, width, height, GL_DEPTH_COMPONENT, GL_FLOAT, depths);
-    constexpr double last = 1 - FLT_EPSILON;
+    constexpr double last = 1 - FLT_EPSILON / 2;
     for (float& depth : std::span(depths, size_t(width) * size_t(height)))
         depth = depth > 0 ? float(std::clamp((Nearest - depth) / (Nearest - Farthest), 0., last)) : 1;
 }

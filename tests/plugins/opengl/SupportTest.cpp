@@ -267,22 +267,24 @@ TEST_F(OffScreenSupport, DepthsAreReadAndWritten)
 
 TEST_F(OffScreenSupport, DepthsTellHowFarAWallIs)
 {
-    const float first = 0.4f, last = 60000, distance = 40000;
+    constexpr float first = 0.4f, last = 60000;
     const auto viewpoint = ZelRef<Zel3DViewpoint>::Take(
-        new Zel3DViewpoint({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, first, last, ZelPerspective, distance));
+        new Zel3DViewpoint({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, first, last, ZelPerspective, 10000));
     viewpoint->SetMainViewpoint(1);
     viewpoint->SetClippingMode(3);
     viewpoint->SetClippingValue(first, last);
     m_support->AddViewpoint(viewpoint.Get(), 1);
-    Zel3DCuboidRep wall({-9000, distance, -9000}, {18000, 0, 0}, {0, 100, 0}, {0, 0, 18000}, ZelColorBlue);
-    viewpoint->AddRep(&wall);
-    m_support->Draw();
-    void* const depths = m_support->ReadZBuffer(6);
-    const float depth = static_cast<float*>(depths)[15 * 40 + 20];
-    std::free(depths);
-    EXPECT_NEAR(first * last / (last - depth * (last - first)), distance, 0.005 * distance);
+    for (const float distance : {5.f, 5000.f, 40000.f, 59400.f}) {
+        Zel3DCuboidRep wall({-9000, distance, -9000}, {18000, 0, 0}, {0, 100, 0}, {0, 0, 18000}, ZelColorBlue);
+        viewpoint->AddRep(&wall);
+        m_support->Draw();
+        void* const depths = m_support->ReadZBuffer(6);
+        const float depth = static_cast<float*>(depths)[15 * 40 + 20];
+        std::free(depths);
+        EXPECT_NEAR(first * last / (last - depth * (last - first)), distance, 0.005 * distance);
+        viewpoint->RemoveRep(&wall);
+    }
     m_support->RemoveViewpoint(viewpoint.Get());
-    viewpoint->RemoveRep(&wall);
 }
 
 TEST_F(OffScreenSupport, WrittenDepthsHideWhatIsDrawnBehindThem)
