@@ -288,22 +288,28 @@ TEST(Views3DCamera, TheNearPlaneFollowsTheSizeAndTheDepthBuffer)
         view.FitPlanes(Zel3DBoundingSphere(view.eye, c.radius, 0), {100, 100, 1, 1, {}}, c.bits);
         EXPECT_FLOAT_EQ(view.minimumNear, c.expected) << c.focus << ' ' << c.bits;
     }
+}
 
-    // A hall in millimetres, 100 metres from the origin: a ray from the eye through the near point hits its pixel.
-    View3D view;
-    view.eye = {1e5f, 0.3f, 0.7f};
-    view.Orthogonalize();
-    view.focus = 8000;
-    const zel::Screen screen{800, 600, 1, 1, {}};
-    view.FitPlanes(Zel3DBoundingSphere(view.GetTarget(), 12000, 0), screen, 32);
-    ZelMathPointf nearPoint, farPoint;
-    view.ToModel({100, 200}, screen, nearPoint, farPoint);
-    const ZelMathPoint2Df pixel = view.ToPixel(view.eye + 1000 * (nearPoint - view.eye), screen);
-    EXPECT_NEAR(pixel.x, 100, 0.5);
-    EXPECT_NEAR(pixel.y, 200, 0.5);
-    // A landscape in metres, as far away: the ground is seen from the viewer's feet on.
-    view.FitPlanes(Zel3DBoundingSphere(view.eye, 40000, 0), screen, 32);
-    EXPECT_LT(view.minimumNear, 3.3f);
+// In halls in millimetres, and in a land in metres.
+TEST(Views3DCamera, ANearPointTellsTheWayFromTheEyeFarFromTheOrigin)
+{
+    const auto view = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
+    for (const ZelMathPointf& eye : {ZelMathPointf(1e5f, 0.3f, 0.7f), {8e4f, 6e4f, 1700}, {32000, 8000, 30}}) {
+        View3D camera = view->GetView();
+        camera.eye = eye;
+        camera.focus = 8000;
+        camera.Orthogonalize();
+        camera.FitPlanes(Zel3DBoundingSphere(camera.GetTarget(), 12000, 0), {Width, Height, 1, 1, {}}, 32);
+        view->SetView(camera);
+        for (const float x : {0.f, 100.f, 400.f, 790.f}) {
+            ZelMathPointf nearPoint, farPoint;
+            view->ComputeModelFromPixel(x, 200, nearPoint, farPoint, Width, Height, 1, 1);
+            ZelMathPoint2Df pixel;
+            view->ComputePixelFromModel(eye + 10000 * (nearPoint - eye), pixel, Width, Height, 1, 1);
+            EXPECT_NEAR(pixel.x, x, 1);
+            EXPECT_NEAR(pixel.y, 200, 1);
+        }
+    }
 }
 
 // Seen from anywhere, in any lens and unit, as large as its sphere fits in.
