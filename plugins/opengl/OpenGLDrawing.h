@@ -29,7 +29,7 @@ public:
     OpenGLFrame& ChangeFrame();
     void SetPart(OpenGLSender::Part part) { m_sender.SetPart(part); }
     bool HasLeftLines() const { return m_sender.HasLeftLines(); }
-    bool HasPictures() const { return m_sender.HasPictures(); }
+    void SetDepthCopy(GLuint frameBuffer) { m_sender.SetDepthCopy(frameBuffer); }
     bool LeavesOutFaces() const { return m_sender.GetPart() == OpenGLSender::Part::Lines && !m_wires; } // may be dashed
     // What is open lies on them, too.
     void SetDrawings(const OpenGLFrame::Drawings& drawings) { m_sender.ChangeFrame().drawings = drawings; }

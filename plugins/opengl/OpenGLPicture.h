@@ -20,6 +20,7 @@ public:
     int GetHeight() const { return m_height; }
     unsigned int GetColor() const { return m_color; } // rectangle textures
     unsigned int GetDepths() const { return m_depthStencil; }
+    unsigned int GetFrameBuffer() const { return m_frameBuffer; }
 
     void Bind(); // is drawn into and read from now on
     // GL bits. Whatever masks are set; the picture stays bound.

@@ -351,14 +351,23 @@ void OpenGLSender::DrawGlass(const OpenGLBatch& batch)
     // Pictures hide what lies behind them wherever they can't be seen through.
     const auto hasPicture = [&](uint32_t i) { return batch.groups[i].style.texture != 0; };
     if (std::ranges::any_of(m_groupOrder, hasPicture)) {
-        m_hasPictures = true;
         GLboolean writesDepth = GL_FALSE;
         glGetBooleanv(GL_DEPTH_WRITEMASK, &writesDepth);
         glDepthMask(GL_TRUE);
         glEnable(GL_ALPHA_TEST);
         glAlphaFunc(GL_GREATER, 0.998f);
-        for (const uint32_t i : m_groupOrder)
-            if (hasPicture(i)) DrawGroup(batch.groups[i]);
+        const auto drawPictures = [&] {
+            for (const uint32_t i : m_groupOrder)
+                if (hasPicture(i)) DrawGroup(batch.groups[i]);
+        };
+        drawPictures();
+        if (m_depthCopy) {
+            GLint target = 0;
+            glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &target);
+            glBindFramebuffer(GL_FRAMEBUFFER, m_depthCopy);
+            drawPictures();
+            glBindFramebuffer(GL_FRAMEBUFFER, GLuint(target));
+        }
         glDisable(GL_ALPHA_TEST);
         glDepthMask(writesDepth);
     }

@@ -86,11 +86,12 @@ public:
     void SetPart(Part part)
     {
         m_part = part;
-        if (part == Part::Faces) m_hasLines = m_hasPictures = false;
+        m_hasLines = false;
     }
     Part GetPart() const { return m_part; }
-    bool HasLeftLines() const { return m_hasLines; }   // of the last faces
-    bool HasPictures() const { return m_hasPictures; } // among the glass since then, which hide what lies behind them
+    bool HasLeftLines() const { return m_hasLines; }
+    // A frame buffer that also gets the depths of pictures among glass; 0: none
+    void SetDepthCopy(GLuint frameBuffer) { m_depthCopy = frameBuffer; }
     const OpenGLSections::Texels& GetSections() const { return m_sections; }
     void SetSections(OpenGLSections::Texels texels);
 
@@ -141,7 +142,7 @@ private:
     bool m_frameChanged = true;
     Part m_part = Part::All;
     bool m_hasLines = false; // that were left out
-    bool m_hasPictures = false;
+    GLuint m_depthCopy = 0;
 
     // What GL does at present
     bool m_drawsWires = false;

@@ -181,6 +181,8 @@ void ZelOpenGLDrawRender::BeginDraw(ZelViewpoint& viewpoint)
     m_drawing.SetSections(nullptr);
     m_drawing.SetMirror(false);
     m_drawing.SetPart(OpenGLSender::Part::All);
+    m_drawing.SetDepthCopy(0);
+    m_surfaces = m_leftLines = 0;
     frame.content = OpenGLFrame::Everything;
     std::ranges::fill(frame.shadowColor, 0.f);
 
@@ -489,30 +491,15 @@ void ZelOpenGLDrawRender::DrawDLL(const list<ZelPooledDisplayList>& displayLists
     m_drawing.SetLit(m_states.GetCurrent(ZelStateLighting) != 0);
     m_hidesBacks = type == ClosedFaces && !m_drawsCuts && !ShowsBacks();
     m_drawing.SetOfSolids(type == ClosedFaces || type == OccluderClosedFaces);
-    if (type <= OpenFaces || type == FurtiveLineic) m_surfaces = 0; // there will be others
     bool comparesLines = CompareLines(displayLists, type);
     const bool areFaces = (type == ClosedFaces || type == OpenFaces) && GetContent().isPicture && !m_drawsCuts;
-    const bool areLast = areFaces && type == OpenFaces, haveSolidsLines = areLast && m_drawing.HasLeftLines();
     if (areFaces) m_drawing.SetPart(OpenGLSender::Part::Faces);
     ZelDrawRender::DrawDLL(displayLists, type);
     m_drawing.Flush();
-    // Some lines have the kind of faces, and may lie on steep ones. They come after all of these, as edges are compared
-    // with the same surfaces: those that find such a line among them take it for a narrow face, and cover it.
-    const bool haveLines = areLast && m_drawing.HasLeftLines();
-    if (haveSolidsLines || haveLines) {
-        m_drawing.SetPart(OpenGLSender::Part::Lines);
-        CompareWithSurfaces(type);
+    if (areFaces && m_drawing.HasLeftLines()) m_leftLines |= 1u << type;
+    if (type == OpenFaces && m_leftLines) {
+        DrawLinesAmongFaces(displayLists);
         comparesLines = true;
-        m_states.SetDepthFunc(GL_LEQUAL); // on steep faces they are drawn at the very depth that is there
-        if (haveSolidsLines) ZelDrawRender::DrawDLL(displayLists, ClosedFaces);
-        if (haveLines) ZelDrawRender::DrawDLL(displayLists, OpenFaces);
-        m_drawing.Flush();
-        m_cuts.clear(); // of solids: they are there
-    }
-    if (type == TransparentFaces && m_surfaces && m_drawing.HasPictures()) { // edges lie on them, too
-        m_context.GetCanvas().GetDepthCopy().Bind();
-        ZelDrawRender::DrawDLL(displayLists, type);
-        m_context.GetCanvas().GetPicture().Bind();
     }
     m_drawing.SetPart(OpenGLSender::Part::All);
     m_drawing.SetOfSolids(false);
@@ -521,6 +508,22 @@ void ZelOpenGLDrawRender::DrawDLL(const list<ZelPooledDisplayList>& displayLists
     m_hidesBacks = false;
     SetBacks(SolidBacks::Hidden);
     if (!m_drawsCuts && !m_cuts.empty()) DrawCuts(displayLists);
+}
+
+// Some lines have the kind of faces, such as routes and frames of signs, and may lie on steep ones. They come after all
+// faces, and edges are compared with the same surfaces: one that found such a line among them would take it for a
+// narrow face, and cover it. What writes depths between both does so in the copy, too.
+void ZelOpenGLDrawRender::DrawLinesAmongFaces(const list<ZelPooledDisplayList>& displayLists)
+{
+    m_drawing.SetPart(OpenGLSender::Part::Lines);
+    CompareWithSurfaces(OpenFaces);
+    m_states.SetDepthFunc(GL_LEQUAL); // on steep faces they are drawn at the very depth that is there
+    for (const ZelVizElementType faces : {ClosedFaces, OpenFaces})
+        if (m_leftLines >> faces & 1) ZelDrawRender::DrawDLL(displayLists, faces);
+    m_drawing.Flush();
+    m_leftLines = 0;
+    m_cuts.clear(); // of solids, whose surfaces are there
+    m_drawing.SetDepthCopy(m_context.GetCanvas().GetDepthCopy().GetFrameBuffer());
 }
 
 // Whether a line or symbol is seen is decided at its middle: its sides may hang over or into what it lies on, and

@@ -202,6 +202,7 @@ private:
     void ApplyColor();
     bool CompareLines(const list<ZelPooledDisplayList>& displayLists, ZelVizElementType type);
     void CompareWithSurfaces(ZelVizElementType type);
+    void DrawLinesAmongFaces(const list<ZelPooledDisplayList>& displayLists);
     void CompareLinesWithin(unsigned value, unsigned mask); // of the stencil
     zel::OpenGLPicture::Part FindPartAroundScissor() const;
     void UseSurfaces(unsigned depths);
@@ -314,5 +315,6 @@ private:
     bool m_texels = false;    // or its texture has
     bool m_replaces = false;  // which stands in place of the colour
     GLuint m_surfaces = 0;    // their depths, for lines; 0: not known yet
+    unsigned m_leftLines = 0; // a bit for each list of faces whose lines are still to be drawn
     bool m_hidesOnly = false; // faces leave what is behind them, and hide lines
 };
