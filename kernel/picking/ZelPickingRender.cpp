@@ -306,13 +306,8 @@ void ZelPickingRender::Enter(const ZelGraphicAttributeSet& set, const ZelRep& re
 ZelPickingRender::Ray ZelPickingRender::GetRay(float x, float y) const
 {
     ZelMathPointf nearPoint, farPoint;
-    if (m_3DViewpoint) { // exactly from the near plane on
-        const Screen screen = m_3DViewpoint->GetScreen({m_width, m_height, m_pixelsPerMillimeter, m_pixelAspect, {}});
-        m_3DViewpoint->GetView().ToModel({x, y}, screen, nearPoint, farPoint);
-    } else {
-        m_viewpoint->ComputeModelFromPixel(x, y, nearPoint, farPoint, m_width, m_height, m_pixelsPerMillimeter,
-                                           m_pixelAspect);
-    }
+    m_viewpoint->ComputeModelFromPixel(x, y, nearPoint, farPoint, m_width, m_height, m_pixelsPerMillimeter,
+                                       m_pixelAspect);
     return {nearPoint, farPoint - nearPoint};
 }
 

@@ -304,13 +304,7 @@ float Zel3DViewpoint::GetScaleFactor(float width, float height, float density, f
 void Zel3DViewpoint::ComputeModelFromPixel(float x, float y, ZelMathPointf& nearPoint, ZelMathPointf& farPoint,
                                            float width, float height, float density, float aspect)
 {
-    const zel::Screen screen = GetScreen({width, height, density, aspect, {}});
-    const float nearPlane = m_view.GetNearPlane(), farPlane = m_view.GetFarPlane();
-    // Far from the origin, rounding turns the way from the eye to such a close place by many pixels.
-    const float least =
-        m_view.IsPerspective() ? std::min({1e-4f * m_view.eye.DistanceTo({}), 16 * nearPlane, farPlane}) : nearPlane;
-    nearPoint = m_view.ToModel({x, y}, screen, std::max(nearPlane, least));
-    farPoint = m_view.ToModel({x, y}, screen, farPlane);
+    m_view.ToModel({x, y}, GetScreen({width, height, density, aspect, {}}), nearPoint, farPoint);
 }
 
 void Zel3DViewpoint::ComputePixelFromModel(const ZelMathPointf& point, ZelMathPoint2Df& pixel, float width,

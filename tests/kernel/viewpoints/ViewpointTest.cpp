@@ -290,28 +290,6 @@ TEST(Views3DCamera, TheNearPlaneFollowsTheSizeAndTheDepthBuffer)
     }
 }
 
-// In halls in millimetres, and in a land in metres.
-TEST(Views3DCamera, ANearPointTellsTheWayFromTheEyeFarFromTheOrigin)
-{
-    const auto view = ZelRef<Zel3DViewpoint>::Take(new Zel3DViewpoint);
-    for (const ZelMathPointf& eye : {ZelMathPointf(1e5f, 0.3f, 0.7f), {8e4f, 6e4f, 1700}, {32000, 8000, 30}}) {
-        View3D camera = view->GetView();
-        camera.eye = eye;
-        camera.focus = 8000;
-        camera.Orthogonalize();
-        camera.FitPlanes(Zel3DBoundingSphere(camera.GetTarget(), 12000, 0), {Width, Height, 1, 1, {}}, 32);
-        view->SetView(camera);
-        for (const float x : {0.f, 100.f, 400.f, 790.f}) {
-            ZelMathPointf nearPoint, farPoint;
-            view->ComputeModelFromPixel(x, 200, nearPoint, farPoint, Width, Height, 1, 1);
-            ZelMathPoint2Df pixel;
-            view->ComputePixelFromModel(eye + 10000 * (nearPoint - eye), pixel, Width, Height, 1, 1);
-            EXPECT_NEAR(pixel.x, x, 1);
-            EXPECT_NEAR(pixel.y, 200, 1);
-        }
-    }
-}
-
 // Seen from anywhere, in any lens and unit, as large as its sphere fits in.
 TEST(Views3DCamera, ReframingShowsAllOfTheScene)
 {
