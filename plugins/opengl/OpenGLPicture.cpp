@@ -15,6 +15,12 @@
 using namespace zel;
 
 namespace {
+// Depths that are handed out run from 0 to 1 over exactly a half of GL's: so they stay, however often they are read and
+// written back. This one is 1, just behind what is farthest in the scene.
+constexpr double depthOfOne = 0x3p-25;
+constexpr float farthestAnswer = 1 - FLT_EPSILON / 2;
+static_assert(depthOfOne < OpenGLPicture::Farthest);
+
 GLuint MakeAttachment(GLenum attachment, GLint format, GLenum pixels, GLenum type, int width, int height)
 {
     GLuint texture = 0;
@@ -140,9 +146,8 @@ void OpenGLPicture::ReadDepths(int x, int y, int width, int height, float* depth
     Bind();
     PackWithoutPadding();
     glReadPixels(x, y, width, height, GL_DEPTH_COMPONENT, GL_FLOAT, depths);
-    constexpr double last = 1 - FLT_EPSILON / 2;
     for (float& depth : std::span(depths, size_t(width) * size_t(height)))
-        depth = depth > 0 ? float(std::clamp((Nearest - depth) / (Nearest - Farthest), 0., last)) : 1;
+        depth = depth > 0 ? std::clamp(float(1 - 2 * (depth - depthOfOne)), 0.f, farthestAnswer) : 1;
 }
 
 // A buffer of depths alone can't be replaced: both parts travel together.
@@ -159,7 +164,8 @@ void OpenGLPicture::WriteDepths(const float* depths)
     for (Value& value : values) {
         const float given = std::max(0.f, *depths++); // or no number
         // What was read here has been rounded, by 2^-25 at most, and hides nothing that was there.
-        value.depth = given >= 1 ? 0 : float(Nearest - (0x1p-25 + double(given)) * (Nearest - Farthest));
+        const double farther = given < farthestAnswer ? 0x1p-25 + double(given) : 1;
+        value.depth = given >= 1 ? 0 : float(depthOfOne + (1 - farther) / 2);
     }
     glBindBuffer(GL_PIXEL_UNPACK_BUFFER, 0);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);

@@ -203,15 +203,18 @@ TEST_F(PathsOverAScene, ShowSolidsThatAreInThePicture)
 TEST_F(PathsOverAScene, ShowSolidsWholeAfterDepthsWereReadAndWrittenBack)
 {
     viewpoint->SetClippingMode(3);
-    viewpoint->SetClippingValue(1, 1000);
-    box->SetColorRGBA(255, 0, 0, 255);
-    DrawFrame();
-    void* const depths = window->ReadZBuffer(6);
-    window->WriteZBuffer(6, depths);
-    std::free(depths);
-    box->SetColorRGBA(0, 255, 0, 255);
-    const Pixels over = DrawOver(box);
-    EXPECT_EQ(CountDifferent(DrawFrame(), over, 8), 0);
+    viewpoint->SetMinimumNear(0);
+    for (const auto& [first, last] : {std::pair(1.f, 1000.f), {1e-5f, 80.f}}) { // then all is as far as can be told
+        viewpoint->SetClippingValue(first, last);
+        box->SetColorRGBA(255, 0, 0, 255);
+        DrawFrame();
+        void* const depths = window->ReadZBuffer(6);
+        window->WriteZBuffer(6, depths);
+        std::free(depths);
+        box->SetColorRGBA(0, 255, 0, 255);
+        const Pixels over = DrawOver(box);
+        EXPECT_EQ(CountDifferent(DrawFrame(), over, 8), 0) << first;
+    }
 }
 
 TEST_F(PathsOverAScene, ShowLinesAloneWhereHiddenOnesAreLeftOut)

@@ -254,8 +254,13 @@ TEST_F(OffScreenSupport, DepthsAreReadAndWritten)
     EXPECT_NEAR(depths[2 * 40 + 3], 0.25f, 2e-7);
     depths[1] = 0.125f;
     m_support->WriteZBuffer(6, depths);
+    for (int again = 0; again < 10; ++again) {
+        void* const same = m_support->ReadZBuffer(6);
+        m_support->WriteZBuffer(6, same);
+        std::free(same);
+    }
     auto* const written = static_cast<float*>(m_support->ReadZBuffer(6));
-    for (int i = 2; i < 1200; ++i) EXPECT_FLOAT_EQ(written[i], depths[i]) << i;
+    for (int i = 2; i < 1200; ++i) EXPECT_NEAR(written[i], depths[i], 1e-7) << i;
     EXPECT_NEAR(written[1], 0.125f, 2e-7);
     auto* const bytes = static_cast<unsigned char*>(m_support->ReadZBuffer(0));
     EXPECT_EQ(bytes[0], 255);
