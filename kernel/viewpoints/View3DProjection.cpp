@@ -59,7 +59,7 @@ bool UsesSceneSizeForNear()
 }
 
 // The nearer the plane, the less is left of the depth buffer for the rest. Small scenes get a share of their size.
-float ChooseMinimumNear(float size, float farDistance, int depthBits)
+float ChooseMinimumNear(float size, float farDistance, float fromOrigin, int depthBits)
 {
     const float chosen = size > 1e7f    ? 1e-4f * size
                          : size > 50000 ? 1000
@@ -68,9 +68,10 @@ float ChooseMinimumNear(float size, float farDistance, int depthBits)
                          : size > 50    ? 1
                                         : std::min(0.1f, std::max(0.02f * size, 2e-5f * farDistance));
     // Floats have digits for what stands a step away, wherever one looks in a landscape in metres. Closer than that,
-    // large scenes are rounded.
+    // large scenes are rounded, and so are places far from the origin; but there, what is a metre away stays.
     constexpr int floats = 32;
-    if (depthBits >= floats && !UsesSceneSizeForNear()) return std::min(chosen, std::max(0.1f, 1e-5f * farDistance));
+    if (depthBits >= floats && !UsesSceneSizeForNear())
+        return std::min(chosen, std::max({0.1f, 1e-5f * farDistance, std::min(1e-5f * fromOrigin, 1.f)}));
     return depthBits < 24 && 10 * chosen < farDistance ? 10 * chosen : chosen;
 }
 }
@@ -91,7 +92,8 @@ void View3D::FitPlanes(const Zel3DBoundingSphere& shown, const zel::Screen& scre
     if (!IsPerspective())
         minimumNear = depth - margin;
     else if (clippingMode != 1 && clippingMode != 3)
-        minimumNear = ChooseMinimumNear(UsesSceneSizeForNear() ? margin : focus, farDistance, depthBits);
+        minimumNear =
+            ChooseMinimumNear(UsesSceneSizeForNear() ? margin : focus, farDistance, eye.DistanceTo({}), depthBits);
 
     if (!(rulerScale > 0)) return;
     const float ruler = IsPerspective() ? rulerScale * screen.height / (2 * tangent * screen.density) : focus;

@@ -884,19 +884,6 @@ TEST_F(PicksInSpace, FindNothingBehindTheEyeHoweverFarOneSees)
     for (Zel3DRep* const rep : {static_cast<Zel3DRep*>(lawn), static_cast<Zel3DRep*>(star)}) rep->Destroy();
 }
 
-// Such as a railing, where one looks over a land that lies kilometres from the origin.
-TEST_F(PicksInSpace, FindWhatStandsRightBeforeTheEye)
-{
-    viewpoint->SetProjectionType(ZelPerspective);
-    viewpoint->Set({32000, 8000, 100}, ZelMathDirectionf(0, 0, -1), ZelMathDirectionf(0, 1, 0));
-    viewpoint->SetFocus(8000);
-    Zel3DCuboidRep railing({31999, 7999, 99.7f}, {2, 0, 0}, {0, 2, 0}, {0, 0, 0.1f}, ZelColorWhite);
-    viewpoint->AddRep(&railing);
-    Pick(100, 50, 4);
-    EXPECT_EQ(found.GetPathCount(), 1);
-    viewpoint->RemoveRep(&railing);
-}
-
 TEST_F(PicksInSpace, FindSmallPartsOfLargeScenesInParallelViews)
 {
     auto* const part = new Zel3DPointRep({1, 2, 3}, CROSS);

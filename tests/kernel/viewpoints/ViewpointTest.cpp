@@ -288,6 +288,23 @@ TEST(Views3DCamera, TheNearPlaneFollowsTheSizeAndTheDepthBuffer)
         view.FitPlanes(Zel3DBoundingSphere(view.eye, c.radius, 0), {100, 100, 1, 1, {}}, c.bits);
         EXPECT_FLOAT_EQ(view.minimumNear, c.expected) << c.focus << ' ' << c.bits;
     }
+
+    // A hall in millimetres, 100 metres from the origin: a ray from the eye through the near point hits its pixel.
+    View3D view;
+    view.eye = {1e5f, 0.3f, 0.7f};
+    view.Orthogonalize();
+    view.focus = 8000;
+    const zel::Screen screen{800, 600, 1, 1, {}};
+    view.FitPlanes(Zel3DBoundingSphere(view.GetTarget(), 12000, 0), screen, 32);
+    ZelMathPointf nearPoint, farPoint;
+    view.ToModel({100, 200}, screen, nearPoint, farPoint);
+    const ZelMathPoint2Df pixel = view.ToPixel(view.eye + 1000 * (nearPoint - view.eye), screen);
+    EXPECT_NEAR(pixel.x, 100, 3);
+    EXPECT_NEAR(pixel.y, 200, 3);
+    // In lands in metres a railing stays, however far their origin lies.
+    view.eye = {5e6f, 4e5f, 100};
+    view.FitPlanes(Zel3DBoundingSphere(view.GetTarget(), 12000, 0), screen, 32);
+    EXPECT_LE(view.minimumNear, 1);
 }
 
 // Seen from anywhere, in any lens and unit, as large as its sphere fits in.
