@@ -40,9 +40,10 @@ void ZelOutlineCullingRender::AddInstance(ZelRep* rep)
     }
 }
 
+// Drawings also ask for lines and texts, with the look of faces.
 int ZelHRDCullingRender::IsDrawable(const ZelGraphicAttributeSet& set)
 {
-    if (set.GetGeometryKind() >= ZelKindSkin && set.IsTransparent() && !ZelGetOpaqueFaces()) return 0;
+    if (set.GetGeometryKind() >= ZelKindSkin && set.IsTransparent() && !ZelGetOpaqueFaces() && !m_isInDrawing) return 0;
     SetCurrentAttribute(set);
     return 1;
 }
@@ -64,6 +65,6 @@ void ZelHRDCullingRender::Draw3DMirror(Zel3DMirrorGP& mirror)
     if (IsInHighlight()) return;
     ZelOutlineCullingRender::Draw3DMirror(mirror);
     if (!m_displayList || !OnlyHidesLines()) return;
-    const AmongLines scope(*this, true);
+    const AmongLines scope(*this, Lines);
     ZelOutlineCullingRender::Draw3DMirror(mirror);
 }

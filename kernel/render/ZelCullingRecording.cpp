@@ -365,6 +365,7 @@ bool ZelCullingRender::IsAlongPath() const { return m_isAlongPath || (m_support 
 void ZelCullingRender::SetPart(ZelRep* part)
 {
     m_part = part && part->IsA3DRep() ? static_cast<Zel3DRep*>(part) : nullptr;
+    m_isInDrawing = part && !m_part;
     m_partLevel = m_levels.size();
     m_opening.reset();
     m_isSeenInto.reset();
@@ -514,9 +515,10 @@ bool ZelCullingRender::OnlyHidesLines() const
            m_list <= TransparentFaces;
 }
 
-ZelCullingRender::AmongLines::AmongLines(ZelCullingRender& render, bool isOn) : m_render(render), m_list(render.m_list)
+ZelCullingRender::AmongLines::AmongLines(ZelCullingRender& render, Switch leftOutBy)
+    : m_render(render), m_list(render.m_list)
 {
-    if (!isOn) return;
+    if (!(leftOutBy & (Lines | Markers | Dynamics)) || !render.OnlyHidesLines()) return;
     render.m_list = LineicElements;
     render.m_displayList->SetAttribute(LineicElements, render.m_currentAttribute);
 }
@@ -563,12 +565,11 @@ void ZelCullingRender::RecordFace(ZelViz3DFace* face, const void* element, Opcod
     if (Records(Nothing)) Record(element, WithTexture(opcode, face));
 }
 
-// Lines and points may have taken their look from a surface.
 #define ELEMENT(operation, argument, leftOutBy)                                                                        \
     void ZelCullingRender::operation(argument element)                                                                 \
     {                                                                                                                  \
         if (!Records(leftOutBy)) return;                                                                               \
-        const AmongLines scope(*this, (leftOutBy) & (Lines | Markers) && OnlyHidesLines());                            \
+        const AmongLines scope(*this, leftOutBy);                                                                      \
         Record(ZelDisplayList::FromElement<argument>(element), Opcode::operation);                                     \
     }
 #define FACE(operation, argument)                                                                                      \
@@ -580,7 +581,7 @@ void ZelCullingRender::RecordFace(ZelViz3DFace* face, const void* element, Opcod
     void ZelCullingRender::operation(argument element)                                                                 \
     {                                                                                                                  \
         if (!Records(leftOutBy)) return;                                                                               \
-        const AmongLines scope(*this, (leftOutBy) & (Lines | Markers) && OnlyHidesLines());                            \
+        const AmongLines scope(*this, leftOutBy);                                                                      \
         RecordViewed(ZelDisplayList::FromElement<argument>(element), Opcode::operation);                               \
     }
 #define VIEWED_IN_3D VIEWED
@@ -620,7 +621,7 @@ void ZelCullingRender::DrawLightSource(Zel3DLightSourceGP& light)
 void ZelCullingRender::Draw2DGeometricText(Zel2DGeometricTextGP& text)
 {
     if (!Records(Dynamics)) return;
-    const AmongLines scope(*this, OnlyHidesLines());
+    const AmongLines scope(*this, Dynamics);
     m_displayList->CountText(text.GetLength());
     RecordViewed(ZelDisplayList::FromElement<ZelDynamicGP&>(text), Opcode::Draw2DGeometricText);
 }

@@ -24,7 +24,7 @@ class ZelCullingRender : public ZelRepRender {
     explicit ZelCullingRender(const ZelSupport& support);
     ~ZelCullingRender() override;
 
-    void DisableDynamicElements() { m_leftOut |= Dynamics; }
+    void DisableDynamicElements() { m_leftOut |= Dynamics | DynamicSurfaces; }
     void DisableMarkerElements() { m_leftOut |= Markers; }
     void DisableLineicElements() { m_leftOut |= Lines; }
     void LeaveOutHidden() { m_hasOccluders = true; } // in the first main viewpoint
@@ -148,17 +148,19 @@ protected:
     bool IsCut() override { return GetOpening() != Opening::Whole; }
     Zel3DBoundingSphere InScene(const Zel3DBoundingSphere& sphere); // of a part; the views are those of the scene then
 
-    enum Switch : unsigned int { Nothing = 0, Lines = 1, Markers = 2, Dynamics = 4 }; // what can be left out
+    // What can be left out
+    enum Switch : unsigned int { Nothing = 0, Lines = 1, Markers = 2, Dynamics = 4, DynamicSurfaces = 8 };
     bool Records(Switch leftOutBy) const
     {
         return m_displayList && !(m_leftOut & leftOutBy) && !(m_leavesOutPlainReps && m_suppression > 0);
     }
     void Record(const void* element, zel::DisplayListOpcode opcode);
-    // Whether what is recorded now lies among surfaces that only hide lines. What isn't one goes among the lines.
+    // Whether what is recorded now lies among surfaces that only hide lines. What isn't one, though it may have the
+    // look of one, goes among the lines.
     bool OnlyHidesLines() const;
     class AmongLines {
     public:
-        AmongLines(ZelCullingRender& render, bool isOn);
+        AmongLines(ZelCullingRender& render, Switch leftOutBy);
         ~AmongLines() { m_render.m_list = m_list; }
 
     private:
@@ -172,6 +174,7 @@ protected:
 
     ZelPooledDisplayList* m_displayList = nullptr; // of the viewpoint being walked
     int m_list = 0;                                // where elements go
+    bool m_isInDrawing = false;                    // the rep that is visited
 
 private:
     // A pushed matrix, and its product with those above. The matrix is the caller's, who keeps it until the pop.

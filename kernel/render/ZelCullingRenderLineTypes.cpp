@@ -30,7 +30,7 @@ bool ZelCullingRender::HasLinePattern(unsigned short& pattern) const
 void ZelCullingRender::Draw2DLine(Zel2DLineGP& line)
 {
     if (!Records(Lines)) return;
-    const AmongLines scope(*this, OnlyHidesLines());
+    const AmongLines scope(*this, Lines);
     unsigned short pattern = 0;
     if (!HasLinePattern(pattern)) return Record(ZelDisplayList::FromElement<Zel2DLineGP&>(line), Opcode::Draw2DLine);
 
@@ -54,8 +54,9 @@ void ZelCullingRender::Draw2DLine(Zel2DLineGP& line)
 
 void ZelCullingRender::Draw2DArc(Zel2DArcEllipseGP& arc, Opcode opcode)
 {
-    if (!Records(arc.IsFilled() ? Nothing : Lines)) return;
-    const AmongLines scope(*this, !arc.IsFilled() && OnlyHidesLines());
+    const Switch leftOutBy = arc.IsFilled() ? Nothing : Lines;
+    if (!Records(leftOutBy)) return;
+    const AmongLines scope(*this, leftOutBy);
     unsigned short pattern = 0;
     Zel2DLineGP* line = nullptr;
     if (arc.IsFilled() || !HasLinePattern(pattern) ||

@@ -6,6 +6,7 @@
 #include "kernel/drawing2d/Zel2DCustomRep.h"
 #include "kernel/drawing2d/Zel2DGeometricTextGP.h"
 #include "kernel/drawing2d/Zel2DLineGP.h"
+#include "kernel/drawing2d/Zel2DPolyBezierGP.h"
 #include "kernel/drawing2d/Zel2DPolygonGP.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
 #include "kernel/filters/ZelVisClippingFilter.h"
@@ -398,24 +399,30 @@ TEST_F(HiddenLines, SignsInSpaceShowTheirLinesAndTextsButNoFaces)
     viewpoint->AddRep(cover);
     support->SetViewMode(ZelViewHiddenLineRemoval, 1);
     const float line[] = {-4, 2.5f, 4, 2.5f}, place[] = {-4, -0.2f}, face[] = {-4, -2.8f, 4, -2.8f, 4, -2.2f};
-    ZelGraphicAttributeSet ink;
-    ink.SetColorRGBA(255, 255, 255, 255);
-    for (const ZelGeometryKind kind : {ZelKindSkin, ZelKindVolume}) {
+    const float curve[] = {-4, 3.5f, -1, 3.5f, 1, 3.5f, 4, 3.5f};
+    const int corners = 3;
+    for (const auto& [kind, alpha] : {std::pair(ZelKindSkin, 255), {ZelKindVolume, 255}, {ZelKindSkin, 128}}) {
+        ZelGraphicAttributeSet ink;
+        ink.SetColorRGBA(255, 255, 255, alpha);
+        ink.SetTransparentMode(alpha < 255);
         ink.SetGeometryKind(kind);
         auto* const elements = new Zel2DCustomRep;
         elements->AddGP(new Zel2DLineGP(line, 2, 1, 0), ink);
         elements->AddGP(new Zel2DArcEllipseGP(ZelMathPoint2Df(0, 0.8f), 4, 0.4, 0, 6, 0, 0, 0), ink);
         elements->AddGP(new Zel2DGeometricTextGP(place, "This way out", 1, 0, 0, 0, nullptr, 0, 0, 0, 1, 0, 0, 0), ink);
-        elements->AddGP(new Zel2DPolygonGP(face, 3, 1), ink);
+        elements->AddGP(new Zel2DPolyBezierGP(curve, 4, 1), ink);
+        elements->AddGP(new Zel2DPolygonGP(face, corners, 1), ink);
+        elements->AddGP(new Zel2DPolyPolygonGP(face, 1, &corners, 1, 0), ink);
         auto* const drawing = new Zel2DBagRep;
         drawing->AddChild(*elements);
         auto* const sign = new Zel2DTo3DRep(drawing, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed);
         viewpoint->AddRep(sign);
         Draw();
+        EXPECT_GT(CountLit(-3.9f, 3.2f, -2.4f, 3.8f), 15) << "curve";
         EXPECT_GT(CountLit(-3.9f, 2, -2.4f, 3), 15) << "line";
         EXPECT_GT(CountLit(-3.9f, 0.2f, -2.4f, 1.4f), 15) << "arc";
         EXPECT_GT(CountLit(-3.9f, -1.4f, -2.4f, 0), 15) << "text";
-        EXPECT_EQ(CountLit(-3.9f, -3, -2.4f, -2), 0) << "face";
+        EXPECT_EQ(CountLit(-3.9f, -3, -2.4f, -2), 0) << "faces";
         EXPECT_EQ(CountLit(-1.8f, -2.8f, 3.9f, 2.8f), 0) << "behind the square";
         viewpoint->RemoveRep(sign);
         sign->Destroy();
