@@ -230,10 +230,9 @@ class ZelVizViewer : public ZelCommand {
     virtual int IsScalePlaneActivated() const { return 0; }
     virtual void SetPreselectModeOn() {}
 
-    // Pictures of the window, drawn before they are taken; y runs upwards. What lies beyond the window is left out. The
-    // memory is the caller's.
-    // Both draw a frame into the window, which wipes away what DrawElement has drawn there. createSupport makes
-    // pictures of any size that leave the window alone. Either shows a selection that the user is drawing.
+    // Pictures of the window, drawn before they are taken; y runs upwards. They end where it ends. The memory is the
+    // caller's. Both draw a frame into the window, which wipes away what DrawElement has drawn there. createSupport
+    // makes pictures, also larger ones, that leave the window alone. Either shows a selection that the user is drawing.
     ZelPixelImage* GrabPixelImage(); // without the two lowest rows
     ZelPixelImage* GrabPixelImage(int x, int y, int width, int height, ZelPixelImage* image); // null: a new one
     void* ReadZBuffer(int code);
