@@ -141,18 +141,23 @@ bool IsHidden(float surface, vec2 place)
 #endif
 
 #ifdef BESIDE
-// The depth in a pixel beside a place on the line; 1 where that has been cut away, unless what lies behind it is there:
-// then the eye looks onto the cut, and nothing before the line is left.
-float GetSurface(vec2 place, vec2 aside)
-{
 #if defined(CLIPPED) || defined(SECTIONED)
-    vec2 size = 2.0 / (view.zw * vec2(projection[0][0], projection[1][1]) * gl_FragCoord.w); // of a pixel
-    vec3 there = eyePosition + vec3((floor(place + aside) + 0.5 - place) * size, 0.0);
-    vec3 sight = projection[2][3] == 0.0 ? vec3(0.0, 0.0, -1.0) : there * gl_FragCoord.w;
-    if (IsGone(there, 0.0) && IsGone(there + 100.0 * size.y * sight, 0.0)) return 1.0;
-#endif
-    return GetDepthAt(place + aside);
+// Where the line of sight is so deep that runs through a place as far away as the line
+vec3 GetAhead(vec3 there, float depth)
+{
+    float nearer = (depth - GetOwnDepth()) / gl_DepthRange.diff;
+    if (projection[2][3] != 0.0) return there / (1.0 + nearer / (projection[3][2] * gl_FragCoord.w));
+    return there + nearer / projection[2][2] * vec3(-projection[2].xy / vec2(projection[0][0], projection[1][1]), 1.0);
 }
+
+// Whether a cut has taken both from a pixel: what is so deep, and the place of the line.
+bool IsGoneFrom(vec2 pixel, float depth)
+{
+    vec2 way = (floor(pixel) + 0.5 - GetMiddle()) / view.zw * 2.0 / gl_FragCoord.w;
+    vec3 there = eyePosition + vec3(way / vec2(projection[0][0], projection[1][1]), 0.0);
+    return IsGone(there, 0.0) && IsGone(GetAhead(there, depth), 0.0);
+}
+#endif
 
 // Half the pixels of a contour lie over the surface, and where this bends away it is already nearer there. So lines are
 // also compared with what lies beside them, unless it is the same even surface that goes on there.
@@ -161,11 +166,22 @@ bool IsSeen(float surface)
     vec2 place = GetMiddle();
     vec2 along = abs(dFdx(place)) + abs(dFdy(place));
     vec2 across = along.x < along.y ? vec2(1.0, 0.0) : vec2(0.0, 1.0);
-    float here = GetSurface(place, vec2(0.0));
-    float before = GetSurface(place, -across), after = GetSurface(place, across);
-    if (here == 1.0) here = min(GetSurface(place, -across.yx), GetSurface(place, across.yx));
+    float here = GetDepthAt(place), before = GetDepthAt(place - across), after = GetDepthAt(place + across);
+    float last = GetDepthAt(place - across.yx), next = GetDepthAt(place + across.yx);
+    // The border of a detail may run between the line and the middle of its pixel. Depths outside are 1.
+    if (here == 1.0) here = min(last, next);
     if (here == 1.0) here = min(before, after);
     if (here == 1.0) here = surface;
+#if defined(CLIPPED) || defined(SECTIONED)
+    // So may a cut. What stands before the line itself hides it, though it is missing in these pixels.
+    float nearest = max(max(before, after), max(last, next));
+    float slack = 0.1 / (view.w * projection[1][1] * gl_FragCoord.w); // a part of a pixel's size
+    if (!IsGone(GetAhead(eyePosition, nearest), slack)) {
+        if (IsGoneFrom(place, nearest)) here = nearest;
+        if (IsGoneFrom(place - across, nearest)) before = 1.0;
+        if (IsGoneFrom(place + across, nearest)) after = 1.0;
+    }
+#endif
     if (!IsHidden(here, place)) return true;
     float depth = GetOwnDepth();
     float part = dot(fract(place), across); // the line runs between this pixel and the next or the last one

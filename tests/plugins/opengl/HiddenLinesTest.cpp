@@ -226,36 +226,39 @@ TEST_F(HiddenLines, NothingHidesThemThatIsCutAwayUpToItsLastFace)
     solid->Destroy();
 }
 
-// Such as the rims of a housing that is cut along its joint, also when the eye hardly looks onto them.
+// Such as the rims of a housing that is cut along its joint, or of a slice, also when the eye hardly looks onto them.
 TEST_F(HiddenLines, ThoseInACutAreWhole)
 {
     for (ZelSurfacicRep* square : {front, back}) viewpoint->RemoveRep(square);
     support->SetViewMode(ZelViewHiddenLineRemoval, 1);
-    auto* const bag = new CutBag;
-    bag->AddChild(*new Zel3DCuboidRep({-2, -2, -1}, {4, 0, 0}, {0, 4, 0}, {0, 0, 1}, ZelColorWhite));
-    viewpoint->AddRep(bag);
-    const float point[] = {0, 0, 0}, down[] = {0, 0, -1};
-    const int mode = 0;
-    const auto plane = ZelRef<ZelVisFilter>::Take(ZelVisClippingFilter::Create(1, point, down, &mode, nullptr));
-    std::vector<int> whole;
-    for (const char* const cut : {"", "plane", "section"}) {
-        if (*cut == 'p') bag->AddFilter(plane.Get());
-        if (*cut == 's') bag->Cut({10, 0, 0, -10, 0, 0});
-        size_t view = 0;
-        for (const float slope : {0.05f, 0.1f, 0.2f})
-            for (const ZelMathDirectionf& up : {ZelMathDirectionf(0, 0, 1), ZelMathDirectionf(-0.8f, 0.6f, 1)}) {
-                const ZelMathDirectionf sight(0.6f, 0.8f, -slope);
-                viewpoint->Set(ZelMathPointf(0, 0, 0) - 50 * sight, sight, up);
-                viewpoint->Orthogonalize();
-                Draw();
-                const int lit = CountLit(-4, -4, 4, 4);
-                if (!*cut) whole.push_back(lit);
-                EXPECT_NEAR(lit, whole[view++], 2) << cut << ' ' << slope;
-            }
-        if (*cut == 'p') bag->RemoveFilter(plane.Get());
+    for (const float height : {1.f, 0.2f}) {
+        auto* const bag = new CutBag;
+        bag->AddChild(*new Zel3DCuboidRep({-2, -2, -height}, {4, 0, 0}, {0, 4, 0}, {0, 0, height}, ZelColorWhite));
+        viewpoint->AddRep(bag);
+        const float points[] = {0, 0, 0, 0, 0, -height}, normals[] = {0, 0, -1, 0, 0, 1};
+        const int modes[] = {0, 0};
+        const auto planes =
+            ZelRef<ZelVisFilter>::Take(ZelVisClippingFilter::Create(2, points, normals, modes, nullptr));
+        std::vector<int> whole;
+        for (const char* const cut : {"", "planes", "sections"}) {
+            if (*cut == 'p') bag->AddFilter(planes.Get());
+            if (*cut == 's') bag->Cut({10, 0, 0, -10, 0, 0}), bag->Cut({-10, 0, -height, 10, 0, -height});
+            size_t view = 0;
+            for (const float slope : {0.05f, 0.1f, 0.2f, 1.f})
+                for (const ZelMathDirectionf& up : {ZelMathDirectionf(0, 0, 1), ZelMathDirectionf(-0.8f, 0.6f, 1)}) {
+                    const ZelMathDirectionf sight(0.6f, 0.8f, -slope);
+                    viewpoint->Set(ZelMathPointf(0, 0, 0) - 50 * sight, sight, up);
+                    viewpoint->Orthogonalize();
+                    Draw();
+                    const int lit = CountLit(-4, -4, 4, 4);
+                    if (!*cut) whole.push_back(lit);
+                    EXPECT_NEAR(lit, whole[view++], 2) << cut << ' ' << slope << ' ' << height;
+                }
+            if (*cut == 'p') bag->RemoveFilter(planes.Get());
+        }
+        viewpoint->RemoveRep(bag);
+        bag->Destroy();
     }
-    viewpoint->RemoveRep(bag);
-    bag->Destroy();
 }
 
 // Half a tube along the x axis. Its borders are edges, which often lie on the contour.
