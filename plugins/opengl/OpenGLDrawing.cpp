@@ -186,9 +186,9 @@ void OpenGLDrawing::SetLineStyle(int width, uint16_t pattern, int factor)
     m_lineFactor = uint8_t(std::clamp(factor, 1, 255));
 }
 
-void OpenGLDrawing::BeginLines(bool areAbove)
+void OpenGLDrawing::BeginLines(Lines lines)
 {
-    m_linesAreAbove = areAbove;
+    m_lines = lines;
     m_lineCount = 0;
     m_record = None;
 }
@@ -238,8 +238,9 @@ float OpenGLDrawing::RaiseLine()
 {
     constexpr float room = 0.2f, many = 100, ofBlocks = 0.5f, ofLines = 1; // the last one as the programs have it
     const float width = m_lineWidth > 1 && !GetFrame().ComparesLines() ? 0.5f * float(m_lineWidth) : 0;
-    m_batch.hasOnlyEdges &= m_areEdges && !m_linesAreAbove;
-    if (m_linesAreAbove) return width + ofLines + room;
+    m_batch.hasOnlyEdges &= m_areEdges && m_lines == Lines::InOrder;
+    if (m_lines == Lines::AmongFaces) return width + ofLines;
+    if (m_lines == Lines::Above) return width + ofLines + room;
     const auto count = float(m_lineCount++);
     const float ofAll = !m_areEdges ? ofLines : m_areOfBlocks ? ofBlocks : 0;
     return width + ofAll + room * count / (count + many);

@@ -60,7 +60,9 @@ public:
     void SetTexture(const OpenGLTextureUse& use); // of texture 0: none
     void ShowTexture(bool on);
     // Lines are seen before earlier ones in the same place, and before the edges of solids; those above, before all.
-    void BeginLines(bool areAbove);
+    // Those among faces cover edges alone, and no highlights of theirs, which come later as lines.
+    enum class Lines { InOrder, AmongFaces, Above };
+    void BeginLines(Lines lines);
     void SetEdges(bool on, bool areOfBlocks = false); // which are seen before other edges
     void SetOutward(const Outward& outward);          // of the edges that come, where these may lie in a cut
     bool KnowsOutward() const { return m_outward != 0; }
@@ -186,7 +188,8 @@ private:
     bool m_planar = false;
     OpenGLTextureUse m_texture;
     bool m_showTexture = true;
-    bool m_linesAreAbove = false, m_areEdges = false, m_areOfBlocks = false;
+    Lines m_lines = Lines::InOrder;
+    bool m_areEdges = false, m_areOfBlocks = false;
     unsigned m_lineCount = 0; // so far, each with a record of its own
     uint8_t m_lineWidth = 1, m_lineFactor = 1;
     uint16_t m_linePattern = 0xFFFF;

@@ -457,7 +457,9 @@ void ZelOpenGLDrawRender::BeginDrawDL(ZelVizElementType type)
     const bool isLit = state.lit && !m_hidesOnly && !m_lightingDisabled && GetRenderMode() != ZelRenderGroundShadow;
     const bool writesColor = state.writesColor && !m_hidesOnly;
     m_drawing.SetOrder(state.order);
-    m_drawing.BeginLines((type != LineicElements && type != RepEdges) || m_isOverPicture);
+    using Lines = OpenGLDrawing::Lines;
+    const bool areInOrder = (type == LineicElements || type == RepEdges) && !m_isOverPicture;
+    m_drawing.BeginLines(areInOrder ? Lines::InOrder : Lines::Above);
     m_states.SetDepthTest(state.depthFunction != 0);
     // What is drawn over its own picture lies at the depths that are there.
     const bool isThere = state.depthFunction == GL_LESS && m_support->IsDrawingRepPath();
@@ -516,6 +518,7 @@ void ZelOpenGLDrawRender::DrawDLL(const list<ZelPooledDisplayList>& displayLists
 void ZelOpenGLDrawRender::DrawLinesAmongFaces(const list<ZelPooledDisplayList>& displayLists)
 {
     m_drawing.SetPart(OpenGLSender::Part::Lines);
+    if (!m_isOverPicture) m_drawing.BeginLines(OpenGLDrawing::Lines::AmongFaces);
     CompareWithSurfaces(OpenFaces);
     m_states.SetDepthFunc(GL_LEQUAL); // on steep faces they are drawn at the very depth that is there
     for (const ZelVizElementType faces : {ClosedFaces, OpenFaces})

@@ -73,7 +73,6 @@ void ZelOpenGLDrawRender::DrawIndexed(const IndexList& indices, const float* poi
 {
     const unsigned count = CountLineIndices(indices.count, type);
     if (!count || !points || !pointCount) return;
-    m_drawing.SetEdges(true);
     const auto place = [&](unsigned i) { return size_t(std::min(indices.Vertex(i), pointCount - 1)); };
     const auto point = [&](unsigned i) { return points + 3 * place(i); };
     if (m_drawing.IsDashed()) {
@@ -125,6 +124,7 @@ void ZelOpenGLDrawRender::Draw3DIndexedLine(Zel3DIndexedLineGP& line)
     float* vertices = nullptr;
     unsigned count = 0;
     line.GetVertices(vertices, count);
+    m_drawing.SetEdges(m_currentAttribute.GetGeometryKind() < ZelKindSkin); // others are the content
     DrawIndexed(line.GetIndices(), vertices, count, line.GetLineType());
 }
 
@@ -162,7 +162,7 @@ void ZelOpenGLDrawRender::Draw3DBufferedIndexedLine(Zel3DIndexedLineGPVBO& line)
     });
     line.SetIndicesStorageId(id);
 
-    m_drawing.SetEdges(true);
+    m_drawing.SetEdges(m_currentAttribute.GetGeometryKind() < ZelKindSkin);
     constexpr unsigned streamed = ZelOpenGLGeometry::Streamed;
     if (vertices == streamed || pairs == streamed || m_drawing.IsDashed())
         return DrawIndexed(list, points, pointCount, line.GetLineType(),

@@ -18,7 +18,9 @@
 #include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/Zel3DCylinderRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
+#include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelSurfacicRep.h"
+#include "kernel/reps/ZelVizBasePathElementRep.h"
 #include "kernel/reps/ZelVizMonoWireRep.h"
 #include "kernel/reps/ZelVizUV3DRep.h"
 #include "kernel/settings/ZelVisualizationSettings.h"
@@ -477,6 +479,46 @@ TEST_F(Lying, IsSeenBeforeEdgesWhateverItsKind)
             EXPECT_EQ(CountRed({makeBlock(), MakeMark(looks[0], 0.1f, 255, kind)}), whole) << kind;
             EXPECT_EQ(CountRed({makeBlock(), MakeMark(looks[0], -0.3f, 255, kind)}), 0) << kind;
         }
+}
+
+// Its highlight comes later, as a line.
+TEST_F(Lying, LightsUpWhateverItsKind)
+{
+    See(ZelParallel, {0, 1, -1});
+    const float points[] = {-3, 0.02f, 0, 3, 0.52f, 0};
+    const unsigned indices[] = {0, 3};
+    for (const ZelGeometryKind kind : {ZelKindEdge, ZelKindSkin, ZelKindVolume})
+        for (const bool isIndexed : {false, true}) {
+            ZelGraphicAttributeSet black;
+            black.SetGeometryKind(kind);
+            black.SetColorRGBA(0, 0, 0, 255);
+            ZelGraphicPrimitive* const line = isIndexed ? static_cast<ZelGraphicPrimitive*>(new Zel3DIndexedLineGP(
+                                                              points, 2, 2, indices, 1, ZelLineOpen, 1))
+                                                        : new Zel3DLineGP(points, 2, 1, ZelLineOpen);
+            auto* const route = new Zel3DCustomRep(line, black);
+            route->SetBoundingElement(Zel3DBoundingSphere({0, 0, 0}, 4, 0));
+            ZelRepPath path;
+            path.AddRep(route, 0);
+            auto* const highlight = new ZelVizBasePathElementRep(&path, 1);
+            highlight->SetHighlightMode(1, 0);
+            m_viewpoint->AddRepForHighlight(highlight);
+            EXPECT_GT(CountRed({route}), 100) << kind << isIndexed;
+            m_viewpoint->EmptyHighlightBag();
+            highlight->Destroy();
+        }
+}
+
+TEST_F(Lying, IsSeenOverEarlierLinesWhateverTheirKind)
+{
+    See(ZelParallel, {0, 1, -1});
+    for (const Look& look : looks) {
+        const int whole = CountRed({MakeMark(look, 0)});
+        for (const ZelGeometryKind kind : {ZelKindEdge, ZelKindSkin, ZelKindVolume})
+            for (const bool isOnPlate : {false, true})
+                EXPECT_EQ(CountRed({isOnPlate ? MakePlate(1) : nullptr, MakeMark(look, 0, 0, kind), MakeMark(look, 0)}),
+                          whole)
+                    << look.name << kind << isOnPlate;
+    }
 }
 
 // Such as those of a grille. They are drawn among glass, and a line elsewhere changes nothing.
