@@ -107,7 +107,12 @@ void OpenGLPicture::CopyDepthsFrom(OpenGLPicture& source)
 void OpenGLPicture::CopyDepthsFrom(OpenGLPicture& source, OpenGLPicture& stencil, const Part& part)
 {
     Copy(source, GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT, part);
-    Copy(stencil, GL_STENCIL_BUFFER_BIT, part);
+    CopyStencilFrom(stencil, part);
+}
+
+void OpenGLPicture::CopyStencilFrom(OpenGLPicture& source, const Part& part)
+{
+    Copy(source, GL_STENCIL_BUFFER_BIT, part);
 }
 
 void OpenGLPicture::Copy(OpenGLPicture& source, unsigned int mask, const Part& part)

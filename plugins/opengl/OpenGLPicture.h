@@ -31,6 +31,7 @@ public:
         int left, bottom, right, top; // in pixels
     };
     void CopyDepthsFrom(OpenGLPicture& source, OpenGLPicture& stencil, const Part& part);
+    void CopyStencilFrom(OpenGLPicture& source, const Part& part);
     void Show(unsigned int buffer); // copies the colours there: a back buffer of the context's window
 
     // The scene's depths. The nearer, the greater: floats keep their digits close to 0, which is nothing, and rounding

@@ -185,6 +185,12 @@ void ZelOpenGLDrawRender::ApplyScissors()
         mask |= GetMirroring()->GetStencilMask();
     }
     if (m_drawing.GetFrame().LooksBesideLines()) CompareLinesWithin(value, mask);
+    if (!m_scissors.empty() && m_surfaces && m_elementType == ZelVizElementTypes::TransparentFaces) {
+        // Pictures among glass are drawn into the copy of depths, too.
+        OpenGLCanvas& canvas = m_context.GetCanvas();
+        canvas.GetDepthCopy().CopyStencilFrom(canvas.GetPicture(), FindPartAroundScissor());
+        canvas.GetPicture().Bind();
+    }
     m_states.SetStencilTest(mask != 0);
     if (!mask) return;
     m_states.StencilFunc(GL_EQUAL, value, mask);

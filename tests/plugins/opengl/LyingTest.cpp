@@ -7,6 +7,7 @@
 #include "kernel/drawing2d/Zel2DQuadStripGP.h"
 #include "kernel/drawing2d/Zel2DShapeReps.h"
 #include "kernel/drawing2d/Zel2DTo3DRep.h"
+#include "kernel/filters/ZelVisScissorFilters.h"
 #include "kernel/fonts/ZelFont.h"
 #include "kernel/images/ZelTexturePixelImage.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
@@ -17,6 +18,7 @@
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/Zel3DCylinderRep.h"
+#include "kernel/reps/Zel3DFilterBagRep.h"
 #include "kernel/reps/ZelGraphicMaterial.h"
 #include "kernel/reps/ZelRepPath.h"
 #include "kernel/reps/ZelSurfacicRep.h"
@@ -539,6 +541,21 @@ TEST_F(Lying, ShowsTheEdgesOfPicturesWithHoles)
     const int whole = CountRed({makePicture()});
     EXPECT_GT(whole, 200);
     EXPECT_EQ(CountRed({makePicture(), MakeMark(looks[0], -9, 0, ZelKindSkin)}), whole);
+
+    // Nor where each one lies in an outline of its own
+    const auto makeCutPicture = [&](float place) {
+        const float outline[] = {-3, -1.5f, 3, -1.5f, 3, 1.5f, -3, 1.5f};
+        const auto filter = ZelRef<ZelVisFilter>::Take(
+            ZelVisPolygonalScissorFilter::Create(4, outline, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {}));
+        auto* const bag = new Zel3DFilterBagRep;
+        bag->SetMatrix(Zel4x4Matrix(ZelMathVectorf(0, place, 0)));
+        bag->AddFilter(filter.Get());
+        bag->AddChild(*makePicture());
+        return bag;
+    };
+    const int both = CountRed({makeCutPicture(-1.6f), makeCutPicture(1.6f)});
+    EXPECT_GT(both, whole);
+    EXPECT_EQ(CountRed({makeCutPicture(-1.6f), makeCutPicture(1.6f), MakeMark(looks[0], -9, 0, ZelKindSkin)}), both);
 }
 
 // Fins of a cooler, steps, gratings: they look like a slanting face, which hides what lies right behind it. But for a
