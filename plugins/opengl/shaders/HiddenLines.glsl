@@ -225,6 +225,7 @@ bool IsSeen()
 #ifdef POINT
         return false;
 #else
+        gl_FragDepth = depth; // not before the edges of what hides it
         return depth < here && depth >= surface && !IsEven(surface, here);
 #endif
     }

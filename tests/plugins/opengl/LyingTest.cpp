@@ -523,6 +523,18 @@ TEST_F(Lying, IsSeenOverEarlierLinesWhateverTheirKind)
     }
 }
 
+// A wide line along its lower rim reaches as far up as the upper one.
+TEST_F(Lying, CoversNoEdgeOfAPlateThatHidesIt)
+{
+    See(ZelParallel, {0, -0.3f, -1});
+    for (const ZelGeometryKind kind : {ZelKindEdge, ZelKindSkin, ZelKindVolume}) {
+        auto* const plate = new Zel3DCuboidRep(0x1FF);
+        plate->Modify({-3.6f, -0.03f, 0}, {7.2f, 0.6f, 0}, {0, 0.11f, 0}, {0, 0, 2});
+        plate->SetColorRGBA(0, 0, 0, 255);
+        EXPECT_EQ(CountRed({plate, MakeMark({"wide line", 5}, 0, 255, kind)}), 0) << kind;
+    }
+}
+
 // Such as those of a grille. They are drawn among glass, and a line elsewhere changes nothing.
 TEST_F(Lying, ShowsTheEdgesOfPicturesWithHoles)
 {
