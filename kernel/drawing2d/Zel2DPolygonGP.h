@@ -52,7 +52,7 @@ class Zel2DPolyPolygonGP : public ZelDynamicGP {
                        const int option);
 
     void ImmediateDraw(ZelRender& render, const ZelViewpoint*, const ZelViewport*) override;
-    bool IsSurface() const override { return m_fill != 0; }
+    bool IsArea() const override { return m_fill != 0; }
     void Stream(ZelStreamer& streamer, int tag) override;
     void UnStream(ZelStreamer& streamer) override;
 

@@ -62,5 +62,5 @@ class ZelDynamicGP : public ZelGraphicPrimitive {
     ZEL_CLASS(ZelDynamicGP, ZelGraphicPrimitive)
     void Draw(ZelRender& render) override;
     virtual void ImmediateDraw(ZelRender& render, const ZelViewpoint* viewpoint, const ZelViewport* viewport) = 0;
-    virtual bool IsSurface() const { return false; } // where only lines are shown, it hides them and isn't seen
+    virtual bool IsArea() const { return false; } // of a drawing; where only lines are shown, it hides them
 };

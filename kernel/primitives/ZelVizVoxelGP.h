@@ -41,7 +41,6 @@ class ZelVizVoxelGP : public ZelDynamicGP {
     static int Intersection(const ZelVizVoxelGP* a, const float* plane, float tolerance, const Zel4x4Matrix* place);
 
     void ImmediateDraw(ZelRender& render, const ZelViewpoint*, const ZelViewport*) override;
-    bool IsSurface() const override { return true; }
     // All of the tree in one stream.
     void StreamProxy(ZelStreamer& streamer) const;
     void UnStreamProxy(ZelStreamer& streamer);

@@ -518,7 +518,9 @@ bool ZelCullingRender::OnlyHidesLines() const
 ZelCullingRender::AmongLines::AmongLines(ZelCullingRender& render, Switch leftOutBy)
     : m_render(render), m_list(render.m_list)
 {
-    if (!(leftOutBy & (Lines | Markers | Dynamics)) || !render.OnlyHidesLines()) return;
+    const bool isLine = leftOutBy & (Lines | Markers);
+    const bool isOfDrawing = leftOutBy == Dynamics && !render.m_part; // others may fill areas, and come as wires, too
+    if (!(isLine || isOfDrawing) || !render.OnlyHidesLines()) return;
     render.m_list = LineicElements;
     render.m_displayList->SetAttribute(LineicElements, render.m_currentAttribute);
 }

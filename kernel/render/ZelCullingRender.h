@@ -24,7 +24,7 @@ class ZelCullingRender : public ZelRepRender {
     explicit ZelCullingRender(const ZelSupport& support);
     ~ZelCullingRender() override;
 
-    void DisableDynamicElements() { m_leftOut |= Dynamics | DynamicSurfaces; }
+    void DisableDynamicElements() { m_leftOut |= Dynamics; }
     void DisableMarkerElements() { m_leftOut |= Markers; }
     void DisableLineicElements() { m_leftOut |= Lines; }
     void LeaveOutHidden() { m_hasOccluders = true; } // in the first main viewpoint
@@ -149,7 +149,7 @@ protected:
     Zel3DBoundingSphere InScene(const Zel3DBoundingSphere& sphere); // of a part; the views are those of the scene then
 
     // What can be left out
-    enum Switch : unsigned int { Nothing = 0, Lines = 1, Markers = 2, Dynamics = 4, DynamicSurfaces = 8 };
+    enum Switch : unsigned int { Nothing = 0, Lines = 1, Markers = 2, Dynamics = 4, DynamicAreas = Dynamics | 8 };
     bool Records(Switch leftOutBy) const
     {
         return m_displayList && !(m_leftOut & leftOutBy) && !(m_leavesOutPlainReps && m_suppression > 0);

@@ -18,7 +18,7 @@ ELEMENT(Draw3DBufferedEdge, Zel3DEdgeGP&, Lines)
 FACE(Draw3DFace, Zel3DFaceGP&)
 FACE(Draw3DPlanarFace, Zel3DPlanarFaceGP&)
 FACE(Draw3DCurvedPipe, Zel3DCurvedPipeGP&)
-VIEWED(DrawDynamicGP, ZelDynamicGP&, element.IsSurface() ? DynamicSurfaces : Dynamics)
+VIEWED(DrawDynamicGP, ZelDynamicGP&, element.IsArea() ? DynamicAreas : Dynamics)
 
 ELEMENT(DrawZelViz3DMarker, ZelViz3DMarker*, Markers)
 ELEMENT(DrawZelVizIndexed3DMarker, ZelVizIndexed3DMarker*, Nothing)

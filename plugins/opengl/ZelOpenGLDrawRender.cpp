@@ -498,7 +498,7 @@ void ZelOpenGLDrawRender::DrawDLL(const list<ZelPooledDisplayList>& displayLists
     if (areFaces) m_drawing.SetPart(OpenGLSender::Part::Faces);
     ZelDrawRender::DrawDLL(displayLists, type);
     m_drawing.Flush();
-    if (areFaces && m_drawing.HasLeftLines()) m_leftLines |= 1u << type;
+    if (areFaces && m_drawing.HasLeftLines() && !m_hidesOnly) m_leftLines |= 1u << type; // lines don't hide others
     if (type == OpenFaces && m_leftLines) {
         DrawLinesAmongFaces(displayLists);
         comparesLines = true;

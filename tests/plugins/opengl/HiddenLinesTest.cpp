@@ -20,6 +20,7 @@
 #include "kernel/hiddenlines/ZelProtocolHLRPlaneView.h"
 #include "kernel/hiddenlines/ZelVisHLRClippingVolumeBy2DProfile.h"
 #include "kernel/passes/ZelPassHLR.h"
+#include "kernel/primitives/Zel3DArcEllipseGP.h"
 #include "kernel/primitives/Zel3DArrowGP.h"
 #include "kernel/primitives/Zel3DEdgeGP.h"
 #include "kernel/primitives/Zel3DFaceGP.h"
@@ -364,10 +365,21 @@ TEST_F(HiddenLines, SurfacesOnlyHideAndLinesAreOnlyHidden)
     auto* const mirror =
         new Zel3DMirrorRep(corners, 12, normal, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr);
 
+    // An application's own
+    struct Area : ZelDynamicGP {
+        void ImmediateDraw(ZelRender& render, const ZelViewpoint*, const ZelViewport*) override
+        {
+            float corners[][3] = {{-1.1f, -1.1f, 0}, {1.1f, -1.1f, 0}, {0, 4, 0}};
+            render.ImmediateDrawTriangle(corners[0], corners[1], corners[2]);
+        }
+    };
+    auto* const area = new Zel3DCustomRep(new Area, solid.GetGraphicAttributes());
+    area->SetBoundingElement(Zel3DBoundingSphere({0, 0, 0}, 4, 0));
+
     const auto countFilled = [this] { // in the middle, where there are no edges
         return CountLit(-0.5f, -0.5f, 0.5f, 0.5f);
     };
-    for (Zel3DRep* rep : std::initializer_list<Zel3DRep*>{&solid, unlitSolid, unlitSquare, sphere, mirror}) {
+    for (Zel3DRep* rep : std::initializer_list<Zel3DRep*>{&solid, unlitSolid, unlitSquare, sphere, mirror, area}) {
         viewpoint->AddRep(rep);
         const auto path = ZelRef<ZelRepPath>::Take(new ZelRepPath);
         path->AddRep(rep, 0);
@@ -419,16 +431,22 @@ TEST_F(HiddenLines, SignsInSpaceShowTheirLinesAndTextsButNoFaces)
         auto* const drawing = new Zel2DBagRep;
         drawing->AddChild(*elements);
         auto* const sign = new Zel2DTo3DRep(drawing, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, Zel2DTo3DRep::Fixed);
-        viewpoint->AddRep(sign);
+        auto* const ring =
+            new Zel3DCustomRep(new Zel3DArcEllipseGP({0, -3.5f, 0}, {0, 0, 1}, 4, 0.2f, {1, 0, 0}, 0, 6, 1), ink);
+        ring->SetBoundingElement(Zel3DBoundingSphere({0, -3.5f, 0}, 4, 0));
+        for (Zel3DRep* rep : std::initializer_list<Zel3DRep*>{sign, ring}) viewpoint->AddRep(rep);
         Draw();
+        EXPECT_GT(CountLit(-3.9f, -3.9f, -2.4f, -3.1f), 15) << "arc without a drawing";
         EXPECT_GT(CountLit(-3.9f, 3.2f, -2.4f, 3.8f), 15) << "curve";
         EXPECT_GT(CountLit(-3.9f, 2, -2.4f, 3), 15) << "line";
         EXPECT_GT(CountLit(-3.9f, 0.2f, -2.4f, 1.4f), 15) << "arc";
         EXPECT_GT(CountLit(-3.9f, -1.4f, -2.4f, 0), 15) << "text";
         EXPECT_EQ(CountLit(-3.9f, -3, -2.4f, -2), 0) << "faces";
         EXPECT_EQ(CountLit(-1.8f, -2.8f, 3.9f, 2.8f), 0) << "behind the square";
-        viewpoint->RemoveRep(sign);
-        sign->Destroy();
+        for (Zel3DRep* rep : std::initializer_list<Zel3DRep*>{sign, ring}) {
+            viewpoint->RemoveRep(rep);
+            rep->Destroy();
+        }
     }
     viewpoint->RemoveRep(cover);
     cover->Destroy();
