@@ -40,10 +40,9 @@ void ZelOutlineCullingRender::AddInstance(ZelRep* rep)
     }
 }
 
-// Drawings also ask for lines and texts, with the look of faces.
 int ZelHRDCullingRender::IsDrawable(const ZelGraphicAttributeSet& set)
 {
-    if (set.GetGeometryKind() >= ZelKindSkin && set.IsTransparent() && !ZelGetOpaqueFaces() && !m_isInDrawing) return 0;
+    if (set.GetGeometryKind() >= ZelKindSkin && set.IsTransparent() && !ZelGetOpaqueFaces()) return 0;
     SetCurrentAttribute(set);
     return 1;
 }

@@ -365,7 +365,6 @@ bool ZelCullingRender::IsAlongPath() const { return m_isAlongPath || (m_support 
 void ZelCullingRender::SetPart(ZelRep* part)
 {
     m_part = part && part->IsA3DRep() ? static_cast<Zel3DRep*>(part) : nullptr;
-    m_isInDrawing = part && !m_part;
     m_partLevel = m_levels.size();
     m_opening.reset();
     m_isSeenInto.reset();

@@ -174,7 +174,6 @@ protected:
 
     ZelPooledDisplayList* m_displayList = nullptr; // of the viewpoint being walked
     int m_list = 0;                                // where elements go
-    bool m_isInDrawing = false;                    // the rep that is visited
 
 private:
     // A pushed matrix, and its product with those above. The matrix is the caller's, who keeps it until the pop.

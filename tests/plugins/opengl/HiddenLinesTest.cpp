@@ -416,10 +416,9 @@ TEST_F(HiddenLines, SignsInSpaceShowTheirLinesAndTextsButNoFaces)
     const float line[] = {-4, 2.5f, 4, 2.5f}, place[] = {-4, -0.2f}, face[] = {-4, -2.8f, 4, -2.8f, 4, -2.2f};
     const float curve[] = {-4, 3.5f, -1, 3.5f, 1, 3.5f, 4, 3.5f};
     const int corners = 3;
-    for (const auto& [kind, alpha] : {std::pair(ZelKindSkin, 255), {ZelKindVolume, 255}, {ZelKindSkin, 128}}) {
-        ZelGraphicAttributeSet ink;
-        ink.SetColorRGBA(255, 255, 255, alpha);
-        ink.SetTransparentMode(alpha < 255);
+    ZelGraphicAttributeSet ink;
+    ink.SetColorRGBA(255, 255, 255, 255);
+    for (const ZelGeometryKind kind : {ZelKindSkin, ZelKindVolume}) {
         ink.SetGeometryKind(kind);
         auto* const elements = new Zel2DCustomRep;
         elements->AddGP(new Zel2DLineGP(line, 2, 1, 0), ink);
