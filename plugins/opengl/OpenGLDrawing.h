@@ -28,6 +28,7 @@ public:
     const OpenGLFrame& GetFrame() const { return m_sender.GetFrame(); }
     OpenGLFrame& ChangeFrame();
     void SetPart(OpenGLSender::Part part) { m_sender.SetPart(part); }
+    OpenGLSender::Part GetPart() const { return m_sender.GetPart(); }
     bool HasLeftLines() const { return m_sender.HasLeftLines(); }
     void SetDepthCopy(GLuint frameBuffer) { m_sender.SetDepthCopy(frameBuffer); }
     bool LeavesOutFaces() const { return m_sender.GetPart() == OpenGLSender::Part::Lines && !m_wires; } // may be dashed

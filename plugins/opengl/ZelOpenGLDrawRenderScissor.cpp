@@ -92,7 +92,8 @@ void ZelOpenGLDrawRender::DrawIntoStencil(unsigned bit, const OpenGLMatrix& matr
     m_states.PopAttrib();
 }
 
-// Neither cuts nor the depths of the scene take a part of an outline away.
+// Neither cuts nor the depths of the scene take a part of an outline away. It is filled also while only lines are
+// drawn.
 void ZelOpenGLDrawRender::DrawWhole(const std::function<void()>& draw)
 {
     const OpenGLSections::Texels sections = m_drawing.GetSections();
@@ -101,9 +102,12 @@ void ZelOpenGLDrawRender::DrawWhole(const std::function<void()>& draw)
     m_drawing.SetSections(nullptr);
     m_drawing.ChangeFrame().planeCount = 0;
     m_drawing.ChangeFrame().content = OpenGLFrame::Everything;
+    const bool areLines = m_drawing.GetPart() == OpenGLSender::Part::Lines;
+    if (areLines) m_drawing.SetPart(OpenGLSender::Part::All);
     glEnable(GL_DEPTH_CLAMP);
     draw();
     m_drawing.ChangeFrame().content = content;
+    if (areLines) m_drawing.SetPart(OpenGLSender::Part::Lines);
     if (!isClamped) glDisable(GL_DEPTH_CLAMP);
     m_drawing.SetSections(sections);
     AddFilterPlanes();

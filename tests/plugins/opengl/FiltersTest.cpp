@@ -309,6 +309,29 @@ TEST_F(Filters, AScissorCutsSolidsAlsoWhenItIsSeenFromBehind)
     m_viewpoint->RemoveRep(&bag);
 }
 
+TEST_F(Filters, AScissorCutsLinesOfEachKind)
+{
+    Zel3DLineRep line({-3, 0, 0}, {3, 0, 0});
+    Zel3DFilterBagRep bag;
+    bag.AddChild(line);
+    m_viewpoint->AddRep(&bag);
+    const float centre[] = {0, 0};
+    const auto circle = ZelRef<ZelVisCircularScissorFilter>::Take(ZelVisCircularScissorFilter::Create(
+        centre, 1, ZelMathPointf(0, 0, 0), ZelMathDirectionf(1, 0, 0), ZelMathDirectionf(0, 1, 0), {}));
+    bag.AddFilter(circle.Get());
+    ZelGraphicAttributeSet look;
+    look.SetColorRGBA(255, 255, 255, 255);
+    look.SetThickness(4);
+    for (const ZelGeometryKind kind : {ZelKindNone, ZelKindEdge, ZelKindSkin, ZelKindVolume}) {
+        look.SetGeometryKind(kind);
+        line.SetGraphicAttributes(look);
+        Draw();
+        EXPECT_EQ(At(0, 0)[0], 255) << kind;
+        EXPECT_EQ(At(2, 0)[0], 0) << kind;
+    }
+    m_viewpoint->RemoveRep(&bag);
+}
+
 TEST_F(Filters, TheOutlineOfAScissorIsSeenWhateverItHolds)
 {
     Plate red(ZelMathPointf(400, 0, 0), ZelMathVectorf(3, 0, 0), ZelMathVectorf(0, 3, 0), {255, 0, 0}); // out of sight
