@@ -142,20 +142,14 @@ bool IsHidden(float surface, vec2 place)
 
 #ifdef BESIDE
 #if defined(CLIPPED) || defined(SECTIONED)
-// Where the line of sight is so deep that runs through a place as far away as the line
-vec3 GetAhead(vec3 there, float depth)
+// Whether a cut has taken what would be seen so deep at a place in the window.
+bool IsGoneAt(vec2 place, float depth)
 {
-    float nearer = (depth - GetOwnDepth()) / gl_DepthRange.diff;
-    if (projection[2][3] != 0.0) return there / (1.0 + nearer / (projection[3][2] * gl_FragCoord.w));
-    return there + nearer / projection[2][2] * vec3(-projection[2].xy / vec2(projection[0][0], projection[1][1]), 1.0);
-}
-
-// Whether a cut has taken both from a pixel: what is so deep, and the place of the line.
-bool IsGoneFrom(vec2 pixel, float depth)
-{
-    vec2 way = (floor(pixel) + 0.5 - GetMiddle()) / view.zw * 2.0 / gl_FragCoord.w;
-    vec3 there = eyePosition + vec3(way / vec2(projection[0][0], projection[1][1]), 0.0);
-    return IsGone(there, 0.0) && IsGone(GetAhead(there, depth), 0.0);
+    float clip = (depth - gl_DepthRange.near) / gl_DepthRange.diff;
+    float z = (clip * projection[3][3] - projection[3][2]) / (projection[2][2] - clip * projection[2][3]);
+    vec2 way = (2.0 * (place - view.xy) / view.zw - 1.0) * (projection[2][3] * z + projection[3][3]);
+    way -= projection[2].xy * z + projection[3].xy;
+    return IsGone(vec3(way / vec2(projection[0][0], projection[1][1]), z), 0.0);
 }
 #endif
 
@@ -173,14 +167,10 @@ bool IsSeen(float surface)
     if (here == 1.0) here = min(before, after);
     if (here == 1.0) here = surface;
 #if defined(CLIPPED) || defined(SECTIONED)
-    // So may a cut. What stands before the line itself hides it, though it is missing in these pixels.
+    // So may a cut: what stands before the line hides it, though it is missing beyond. The line may lie in the cut.
     float nearest = max(max(before, after), max(last, next));
-    float slack = 0.1 / (view.w * projection[1][1] * gl_FragCoord.w); // a part of a pixel's size
-    if (!IsGone(GetAhead(eyePosition, nearest), slack)) {
-        if (IsGoneFrom(place, nearest)) here = nearest;
-        if (IsGoneFrom(place - across, nearest)) before = 1.0;
-        if (IsGoneFrom(place + across, nearest)) after = 1.0;
-    }
+    vec2 beyond = floor(place + (before < after ? -across : across)) + 0.5;
+    if (IsGoneAt(beyond, nearest) && !IsGoneAt(mix(beyond, place, 1.1), nearest)) here = before = after = nearest;
 #endif
     if (!IsHidden(here, place)) return true;
     float depth = GetOwnDepth();
