@@ -173,7 +173,7 @@ TEST_F(HiddenLines, NoneShowAtTheBorderOfACut)
     }
     viewpoint->AddRep(bag);
     const float outline[] = {-3, -2, 3, -2.5f, 2, 2, -2, 1}, point[] = {0, 0, 0},
-                normal[] = {0.1f, 1, 0}; // through the eye
+                normal[] = {0.8f, 1, 0}; // through the eye
     const int mode = 0;
     const auto detail = ZelRef<ZelVisFilter>::Take(ZelVisPolygonalScissorFilter::Create(
         4, outline, {}, ZelMathDirectionf(1, 0, 0), ZelMathDirectionf(0, 1, 0), {}));
