@@ -430,8 +430,8 @@ public:
     ZelSwapEvent* GetSwapEvent() const { return m_swapEvent.Get(); }
 
     // --- What only a driver can do ---
-    // Between these two an application may draw with GL, which finds greater depths nearer: glDepthFunc and glClearDepth
-    // stay as they are.
+    // Between these two an application may draw with GL, which finds greater depths nearer: glDepthFunc and
+    // glClearDepth stay as they are.
     virtual short SetContext() { return 1; } // 0: refused, and nothing to unset
     virtual void UnsetContext() {}
     virtual ZelVisuContext* GetVisuContext() { return m_visuContext; }
