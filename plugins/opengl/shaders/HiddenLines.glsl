@@ -167,10 +167,12 @@ bool IsSeen(float surface)
     if (here == 1.0) here = min(before, after);
     if (here == 1.0) here = surface;
 #if defined(CLIPPED) || defined(SECTIONED)
-    // So may a cut: what stands before the line hides it, though it is missing beyond. The line may lie in the cut.
+    // So may a cut: what stands before the line hides it, though it is missing beyond. Faces that end at the line may be
+    // nearer there, too, by 88 degrees, and the line may lie in the cut.
     float nearest = max(max(before, after), max(last, next));
     vec2 beyond = floor(place + (before < after ? -across : across)) + 0.5;
-    if (IsGoneAt(beyond, nearest) && !IsGoneAt(mix(beyond, place, 1.1), nearest)) here = before = after = nearest;
+    bool isFar = steps * (nearest - GetOwnDepth()) > 30.0 * gl_FragCoord.w;
+    if (isFar && IsGoneAt(beyond, nearest) && !IsGoneAt(mix(beyond, place, 1.1), nearest)) here = before = after = nearest;
 #endif
     if (!IsHidden(here, place)) return true;
     float depth = GetOwnDepth();
