@@ -236,7 +236,7 @@ uint32_t OpenGLDrawing::AddRecord(const Texel& paint)
 // where the face that they lie on may be nearer; GL alone would hide that.
 float OpenGLDrawing::RaiseLine()
 {
-    constexpr float room = 0.2f, many = 100, ofBlocks = 0.5f, ofLines = 1; // the last one as the programs have it
+    constexpr float room = 0.2f, many = 100, ofBlocks = 0.5f, ofLines = 2; // the last one as the programs have it
     const float width = m_lineWidth > 1 && !GetFrame().ComparesLines() ? 0.5f * float(m_lineWidth) : 0;
     m_batch.hasOnlyEdges &= m_areEdges && m_lines == Lines::InOrder;
     if (m_lines == Lines::AmongFaces) return width + ofLines;
