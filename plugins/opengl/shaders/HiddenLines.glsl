@@ -54,24 +54,20 @@ bool IsEdgeHidden(Pixel pixel)
     float behind = pixel.scale * (pixel.surface - depth + slope.x * aside.x), away = min(abs(aside.y), 1.0);
     if (aside.y < 0.0) way = -way;
 
-    float before = GetDepthFrom(pixel, -way), beyond = GetDepthFrom(pixel, way);
-    // An even face goes on below the edge, which may be that of a rib right behind its plating.
-    if (abs(before + beyond) < 0.05 * abs(beyond) + 3.0 * pixel.noise)
-        return behind > beyond * away + 0.1 * abs(beyond) + 4.0 * pixel.noise;
-    // So do two that meet at a gentle fold, such as plates of a hull: the edge lies no deeper than both lead.
-    float farther = GetDepthFrom(pixel, 2.0 * way), fall = farther - beyond;
-    if (abs(before + beyond) + abs(fall - beyond) < min(0.2 - 0.2 * fall * before, 2.0)) // to 11 degrees
-        return behind > max(beyond - fall * (1.0 - away), -before * away) + 0.1 * abs(beyond) + 4.0 * pixel.noise;
-    // What begins beyond may rise from the edge, but what rises steeply is something else, unless it goes on evenly. If it
-    // lies farther behind than a face of 88 degrees leads, the edge does so only where the face is as steep.
-    float rise = max(-fall, 0.0);
-    bool isEven = abs(GetDepthFrom(pixel, 3.0 * way) - 2.0 * farther + beyond) < 0.05 * rise + 3.0 * pixel.noise;
-    // The slope of the face before is known where it is wider than a pixel. Its edge lies no deeper than that leads, unlike
-    // the hidden rim of a plate, which runs inside its border.
-    bool isWide = abs(GetDepthFrom(pixel, -2.0 * way) - 2.0 * before) < 0.1 * abs(before) + 3.0 * pixel.noise;
-    float steepest = isWide ? abs(before) * (away + 0.3) : max(30.0 * (away + 0.1), -before);
-    float most = clamp(beyond + (rise < 3.0 || isEven ? rise * (1.0 - away) : 0.0), 0.0, steepest);
-    most = max(most, min(abs(before) * away, isWide ? 30.0 : 1.0));
+    float before = GetDepthFrom(pixel, -way), beyond = GetDepthFrom(pixel, way), change = abs(before);
+    float rise = beyond - GetDepthFrom(pixel, 2.0 * way);
+    // Three pixels in a row tell where the face leads. The edge lies there, and hardly deeper: so stringers stay hidden
+    // below the folds of a hull, and the lower rim of a plate, which runs right inside the upper one. A row of narrow parts
+    // looks like a face, too, but what begins beyond doesn't meet it at the edge.
+    float bend = min(abs(before + beyond), abs(GetDepthFrom(pixel, -2.0 * way) - 2.0 * before));
+    if (bend < 0.05 * change + 0.01 + 3.0 * pixel.noise) {
+        float ahead = -before * away, there = beyond + rise * (1.0 - away);
+        float least = abs(there - ahead) < 0.3 ? ahead : max(ahead, 0.0);
+        return behind > clamp(there, least, change * (away + 0.1) + 0.3) + 0.1 * change + 4.0 * pixel.noise;
+    }
+    // A narrower one may fall by up to 88 degrees, down to what begins beyond, which may rise from the edge.
+    float steepest = max(30.0 * (away + 0.1), -before);
+    float most = clamp(beyond + clamp(rise, 0.0, 8.0) * (1.0 - away), min(change * away, 1.0), steepest);
     return behind > most + 0.3 + 4.0 * pixel.noise;
 }
 

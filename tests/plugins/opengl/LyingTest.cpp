@@ -77,7 +77,7 @@ protected:
         return plate;
     }
     // Black ones with red edges, each so far behind the last one and a little more than a pixel higher
-    static Zel3DRep* MakeSquares(float z, unsigned thickness, int count = 1, float apart = 0)
+    static Zel3DRep* MakeSquares(float z, unsigned thickness, int count = 1, float apart = 0, float half = 1)
     {
         ZelGraphicAttributeSet black, red;
         black.SetColorRGBA(0, 0, 0, 255);
@@ -88,7 +88,8 @@ protected:
         auto* const rep = new ZelSurfacicRep;
         for (int i = 0; i < count; ++i) {
             const float y = 0.0515f * float(i), behind = z - apart * float(i);
-            const float corners[] = {-2, y - 1, behind, 2, y - 1, behind, 2, y + 1, behind, -2, y + 1, behind};
+            const float corners[] = {-2, y - half, behind, 2,  y - half, behind,
+                                     2,  y + half, behind, -2, y + half, behind};
             const int triangles[] = {0, 3, 6, 0, 6, 9}, around[] = {0, 3, 6, 9, 0};
             auto* const face = new Zel3DFaceGP(corners, 12, nullptr, 0, triangles, 2, nullptr, 0, nullptr, nullptr, 0,
                                                nullptr, nullptr, 0, ZelCopyVertices, nullptr);
@@ -327,7 +328,7 @@ TEST_F(Lying, LeavesOutEdgesRightBelowAGentleFold)
         stringer->SetThickness(thickness);
         return CountRed({makeSide(-1), makeSide(1), stringer});
     };
-    for (const float fold : {-0.05f, 0.02f, 0.08f}) // to each side
+    for (const float fold : {-0.12f, -0.05f, 0.02f, 0.08f}) // to each side
         for (const float slant : {0.0f, 0.3f, 0.6f})
             for (const ZelProjectionType type : {ZelParallel, ZelPerspective})
                 for (const unsigned thickness : {1u, 3u}) {
@@ -336,6 +337,23 @@ TEST_F(Lying, LeavesOutEdgesRightBelowAGentleFold)
                         << fold << ' ' << slant << type << thickness;
                     EXPECT_GT(countEdges(fold, 0, thickness), 60 * int(thickness)) << fold << ' ' << slant << type;
                 }
+}
+
+// Bars a pixel wide, each far behind the last one, look like a steep face.
+TEST_F(Lying, IsSeenOnTheFirstOfManyNarrowBars)
+{
+    constexpr float pixel = 0.05f;
+    m_support->DisableLighting(1);
+    See(ZelParallel, {0, 0, -1});
+    m_viewpoint->SetUpDirection({0.08f, 1, 0}); // so that the edges have steps
+    const auto makeBar = [] { return MakeSquares(0, 1, 1, 0, pixel / 2); };
+    const auto makePlate = [](float y, float z, float half) {
+        return new Plate({0, y, z}, {3, 0, 0}, {0, half, 0}, {0, 0, 0});
+    };
+    const int whole = CountRed({makeBar()});
+    EXPECT_NEAR(CountRed({makePlate(-1.02f * pixel - 1, 1.5f, 1), makeBar(), makePlate(pixel, -1, pixel / 2),
+                          makePlate(2 * pixel, -2, pixel / 2), makePlate(3 * pixel, -3, pixel / 2)}),
+                whole, 1);
 }
 
 // There the next pixels show something else than the sheet.
