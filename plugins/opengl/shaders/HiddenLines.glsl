@@ -55,19 +55,23 @@ bool IsEdgeHidden(Pixel pixel)
     if (aside.y < 0.0) way = -way;
 
     float before = GetDepthFrom(pixel, -way), beyond = GetDepthFrom(pixel, way), change = abs(before);
-    float rise = beyond - GetDepthFrom(pixel, 2.0 * way);
-    // Three pixels in a row tell where the face leads. The edge lies there, and hardly deeper: so stringers stay hidden
-    // below the folds of a hull, and the lower rim of a plate, which runs right inside the upper one. A row of narrow parts
-    // looks like a face, too, but what begins beyond doesn't meet it at the edge.
-    float bend = min(abs(before + beyond), abs(GetDepthFrom(pixel, -2.0 * way) - 2.0 * before));
-    if (bend < 0.05 * change + 0.01 + 3.0 * pixel.noise) {
-        float ahead = -before * away, there = beyond + rise * (1.0 - away);
-        float least = abs(there - ahead) < 0.3 ? ahead : max(ahead, 0.0);
-        return behind > clamp(there, least, change * (away + 0.1) + 0.3) + 0.1 * change + 4.0 * pixel.noise;
+    float ahead = -before * away, bend = abs(before + beyond), even = 0.07 * change + 0.005 + 3.0 * pixel.noise;
+    float slack = 0.1 * change + 4.0 * pixel.noise;
+    // An even face goes on below the edge, which may be that of a rib right behind its plating. What is steeper than 63
+    // degrees may also be a row of narrow parts: then what begins beyond doesn't meet it at the edge.
+    if (bend < even && change < 2.0) return behind > ahead + slack;
+    float farther = GetDepthFrom(pixel, 2.0 * way), rise = beyond - farther;
+    // Wherever three pixels in a row tell where the face leads, the edge lies there, and hardly deeper: so stringers
+    // stay hidden below the folds of a hull, and the lower rim of a plate, which runs right inside the upper one.
+    if (min(bend, abs(GetDepthFrom(pixel, -2.0 * way) - 2.0 * before)) < even) {
+        float there = beyond + rise * (1.0 - away), least = abs(there - ahead) < 0.3 ? ahead : max(ahead, 0.0);
+        return behind > clamp(there, least, change * (away + 0.2) + 0.1) + slack;
     }
-    // A narrower one may fall by up to 88 degrees, down to what begins beyond, which may rise from the edge.
-    float steepest = max(30.0 * (away + 0.1), -before);
-    float most = clamp(beyond + clamp(rise, 0.0, 8.0) * (1.0 - away), min(change * away, 1.0), steepest);
+    // A narrower one may fall by up to 88 degrees, down to what begins beyond. That may rise from the edge, but what
+    // rises steeply is something else, unless it goes on evenly.
+    bool isEven = abs(GetDepthFrom(pixel, 3.0 * way) - 2.0 * farther + beyond) < 0.05 * rise + 3.0 * pixel.noise;
+    float there = beyond + (rise < 1.0 || isEven ? max(rise, 0.0) * (1.0 - away) : 0.0);
+    float most = clamp(there, min(change * away, 1.0), max(30.0 * (away + 0.1), -before));
     return behind > most + 0.3 + 4.0 * pixel.noise;
 }
 

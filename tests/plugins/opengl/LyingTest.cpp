@@ -304,6 +304,25 @@ TEST_F(Lying, LeavesOutEdgesRightBehindAThinSheet)
             }
 }
 
+// Two pixels from there another part stands before the sheet.
+TEST_F(Lying, LeavesOutEdgesRightBehindASheetBesideItsBorder)
+{
+    constexpr float pixel = 0.05f;
+    m_support->DisableLighting(1);
+    for (const float slant : {0.6f, 1.0f, 1.5f})
+        for (const float aside : {1.4f, 1.7f, 2.0f}) {
+            See(ZelParallel, {0, slant, -1});
+            const float border = aside * pixel * std::hypot(1.0f, slant) - slant; // as seen from there
+            auto* const rib = new Zel3DCuboidRep(0x1FF);
+            rib->Modify({-2, 0, -0.5f - 0.3f * pixel}, {4, 0, 0}, {0, 0.001f, 0}, {0, 0, 0.5f});
+            rib->SetColorRGBA(255, 0, 0, 255);
+            EXPECT_EQ(CountRed({new Plate({0, 0, 0}, {3, 0, 0}, {0, 2, 0}, {0, 0, 0}), rib,
+                                new Plate({0, border + 0.5f, 1}, {3, 0, 0}, {0, 0.5f, 0}, {0, 0, 0})}),
+                      0)
+                << slant << ' ' << aside;
+        }
+}
+
 // It runs less than a pixel inside the upper one.
 TEST_F(Lying, LeavesOutTheLowerRimOfAPlateFromStraightAbove)
 {
