@@ -520,6 +520,24 @@ TEST_F(Lying, IsSeenBeforeEdgesWhateverItsKind)
         }
 }
 
+// On a pane that is a pixel thick, both of its edges lie below the line, and one is nearer.
+TEST_F(Lying, IsSeenBeforeTheEdgesOfAPaneBelowIt)
+{
+    const auto makePane = [] {
+        auto* const pane = new Zel3DCuboidRep(0x1FF);
+        pane->Modify({-3.6f, -0.07f, 0}, {7.2f, 0.6f, 0}, {0, 0.08f, 0}, {0, 0, -2});
+        pane->SetColorRGBA(0, 0, 0, 255);
+        return pane;
+    };
+    for (const float slant : {-1.0f, 0.3f, 1.0f})
+        for (const Look& look : {looks[1], looks[2]}) {
+            See(ZelPerspective, {0, slant, -1});
+            const int whole = CountRed({MakeMark(look, 0)});
+            for (const ZelGeometryKind kind : {ZelKindEdge, ZelKindSkin})
+                EXPECT_EQ(CountRed({makePane(), MakeMark(look, 0, 255, kind)}), whole) << look.name << slant << kind;
+        }
+}
+
 // Its highlight comes later, as a line.
 TEST_F(Lying, LightsUpWhateverItsKind)
 {
