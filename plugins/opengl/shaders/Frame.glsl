@@ -26,7 +26,7 @@ layout(std140) uniform Frame {
 };
 const int hiddenLines = 2, hiddenOutlines = 4; // of what the frame's content may be
 const float rounding = 1.2e-7;                 // of any number
-const float ofLines = 2.0;                     // by so many pixels lines come nearer, and edges by less
+const float ofLines = 1.0;                     // by so many pixels lines come nearer, and edges by less
 // The same for all samples, also on the border between two.
 vec2 GetPlace(vec4 clip, vec2 size) { return ((clip.xy / clip.w - shift.xy) * 0.5 + 0.5) * size + 0.01; }
 vec2 GetPixel(vec4 clip) { return floor(GetPlace(clip, viewport.xy)); }
