@@ -193,11 +193,12 @@ void OpenGLDrawing::BeginLines(Lines lines)
     m_record = None;
 }
 
-void OpenGLDrawing::SetEdges(bool on, bool areOfBlocks)
+void OpenGLDrawing::SetEdges(bool on, bool areOfBlocks, bool areRims)
 {
-    if (on != m_areEdges || areOfBlocks != m_areOfBlocks) m_record = None;
+    if (on != m_areEdges || areOfBlocks != m_areOfBlocks || areRims != m_areRims) m_record = None;
     m_areEdges = on;
     m_areOfBlocks = areOfBlocks;
+    m_areRims = areRims;
 }
 
 void OpenGLDrawing::SetOutward(const Outward& outward)
@@ -244,7 +245,7 @@ float OpenGLDrawing::RaiseLine()
     if (m_lines == Lines::AmongFaces) return width + ofLines;
     if (m_lines == Lines::Above) return width + ofLines + room;
     const auto count = float(m_lineCount++);
-    const float ofAll = !m_areEdges ? ofLines : m_areOfBlocks ? ofBlocks : 0;
+    const float ofAll = m_areRims ? 1 : !m_areEdges ? ofLines : m_areOfBlocks ? ofBlocks : 0;
     return width + ofAll + room * count / (count + many);
 }
 

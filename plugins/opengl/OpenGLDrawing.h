@@ -64,8 +64,9 @@ public:
     // Those among faces cover edges alone, and no highlights of theirs, which come later as lines.
     enum class Lines { InOrder, AmongFaces, Above };
     void BeginLines(Lines lines);
-    void SetEdges(bool on, bool areOfBlocks = false); // which are seen before other edges
-    void SetOutward(const Outward& outward);          // of the edges that come, where these may lie in a cut
+    // Those of blocks are seen before other edges, and rims of tubes before all: these are lines else.
+    void SetEdges(bool on, bool areOfBlocks = false, bool areRims = false);
+    void SetOutward(const Outward& outward); // of the edges that come, where these may lie in a cut
     bool KnowsOutward() const { return m_outward != 0; }
     void SetWires(bool on) { m_wires = on; }   // triangles show their sides only
     void SetPlanar(bool on) { m_planar = on; } // whatever normals the vertices of lit meshes have
@@ -190,7 +191,7 @@ private:
     OpenGLTextureUse m_texture;
     bool m_showTexture = true;
     Lines m_lines = Lines::InOrder;
-    bool m_areEdges = false, m_areOfBlocks = false;
+    bool m_areEdges = false, m_areOfBlocks = false, m_areRims = false;
     unsigned m_lineCount = 0; // so far, each with a record of its own
     uint8_t m_lineWidth = 1, m_lineFactor = 1;
     uint16_t m_linePattern = 0xFFFF;

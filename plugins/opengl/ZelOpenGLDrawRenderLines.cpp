@@ -181,7 +181,8 @@ void ZelOpenGLDrawRender::Draw3DLine(Zel3DLineGP& line)
 {
     const TessFlag status = line.GetTessStatus(m_toleranceScale);
     const std::vector<Outward>* const outwards = line.GetOutwards();
-    m_drawing.SetEdges(line.IsEdge() || line.IsOutline(), line.IsEdge());
+    const bool isEdge = line.IsEdge() || line.IsOutline();
+    m_drawing.SetEdges(isEdge, line.IsEdge(), !isEdge && line.GetOutward() != Outward());
     m_drawing.SetOutward(outwards ? outwards->front() : line.GetOutward());
     const bool isCut = outwards && m_drawing.KnowsOutward();
     if (isCut && m_drawing.IsDashed()) { // the pattern goes on from one segment to the next
