@@ -520,6 +520,23 @@ TEST_F(Lying, IsSeenBeforeEdgesWhateverItsKind)
         }
 }
 
+// Where both are seen in one row of pixels, such as at the foot of a pin that stands right behind a block.
+TEST_F(Lying, CoversNoNearerEdgeAsTheRimOfAPin)
+{
+    constexpr float pixel = 0.05f;
+    See(ZelParallel, {0, 0, -1});
+    const auto makeBlock = [] {
+        auto* const block = new Zel3DCuboidRep(0x1FF);
+        block->Modify({-1, 0, 0}, {2, 0, 0}, {0, 1, 0}, {0, 0, -1});
+        block->SetColorRGBA(255, 0, 0, 255);
+        return block;
+    };
+    const int whole = CountRed({makeBlock()});
+    auto* const pin = new Zel3DCylinderRep({0, 0, -40 - 1.5f * pixel}, {0, 1, -40 - 1.5f * pixel}, 40, nullptr);
+    pin->SetColorRGBA(0, 0, 0, 255);
+    EXPECT_NEAR(CountRed({makeBlock(), pin}), whole, 3); // but for its corners
+}
+
 // On a pane that is a pixel thick, both of its edges lie below the line, and one is nearer.
 TEST_F(Lying, IsSeenBeforeTheEdgesOfAPaneBelowIt)
 {
