@@ -237,14 +237,15 @@ uint32_t OpenGLDrawing::AddRecord(const Texel& paint)
 // where the face that they lie on may be nearer; GL alone would hide that.
 float OpenGLDrawing::RaiseLine()
 {
-    constexpr float room = 0.2f, many = 100, ofBlocks = 0.5f;
+    constexpr float room = 0.2f, many = 100, manyAmongFaces = 300, ofBlocks = 0.5f;
     const bool areCompared = GetFrame().ComparesLines(); // with surfaces, so they may come nearer
-    const float ofLines = areCompared ? 2 : 1;           // at least as much as in the programs
+    const float ofLines = areCompared ? 2.2f : 1;        // at least as much as in the programs
     const float width = m_lineWidth > 1 && !areCompared ? 0.5f * float(m_lineWidth) : 0;
     m_batch.hasOnlyEdges &= m_areEdges && m_lines == Lines::InOrder;
-    if (m_lines == Lines::AmongFaces) return width + ofLines;
     if (m_lines == Lines::Above) return width + ofLines + room;
     const auto count = float(m_lineCount++);
+    // Always compared. Maps have hundreds of these, such as the light and dark lines of roads.
+    if (m_lines == Lines::AmongFaces) return ofLines - room + room * count / (count + manyAmongFaces);
     const float ofAll = m_areRims ? 1 : !m_areEdges ? ofLines : m_areOfBlocks ? ofBlocks : 0;
     return width + ofAll + room * count / (count + many);
 }

@@ -15,6 +15,7 @@
 #include "kernel/primitives/Zel3DIndexedLineGP.h"
 #include "kernel/primitives/Zel3DLineGP.h"
 #include "kernel/primitives/Zel3DMarkerGP.h"
+#include "kernel/reps/Zel3DBagRep.h"
 #include "kernel/reps/Zel3DCuboidRep.h"
 #include "kernel/reps/Zel3DCustomRep.h"
 #include "kernel/reps/Zel3DCylinderRep.h"
@@ -592,6 +593,21 @@ TEST_F(Lying, IsSeenOverEarlierLinesWhateverTheirKind)
                 EXPECT_EQ(CountRed({isOnPlate ? MakePlate(1) : nullptr, MakeMark(look, 0, 0, kind), MakeMark(look, 0)}),
                           whole)
                     << look.name << kind << isOnPlate;
+    }
+}
+
+// As the light line of a road lies on its dark one, also where both alternate a hundred times
+TEST_F(Lying, IsSeenOverWiderLinesOfItsKind)
+{
+    for (const ZelMathDirectionf& sight : {ZelMathDirectionf(0.3f, 1, -1), ZelMathDirectionf(-0.5f, 1, -0.4f)}) {
+        See(ZelPerspective, sight);
+        for (const ZelGeometryKind kind : {ZelKindEdge, ZelKindSkin, ZelKindVolume}) {
+            const int whole = CountRed({MakeMark({"road", 2}, 0, 255, kind)});
+            auto* const roads = new Zel3DBagRep;
+            for (int i = 0; i < 200; ++i)
+                roads->AddChild(*MakeMark({"road", i % 2 ? 2u : 6u}, 0, i % 2 ? 255 : 0, kind));
+            EXPECT_EQ(CountRed({MakePlate(1), roads}), whole) << kind;
+        }
     }
 }
 
