@@ -61,7 +61,7 @@ public:
     void SetTexture(const OpenGLTextureUse& use); // of texture 0: none
     void ShowTexture(bool on);
     // Lines are seen before earlier ones in the same place, and before the edges of solids; those above, before all.
-    // Those among faces lie below the others, also below their own highlights.
+    // Those among faces cover edges, but none of the lines that come later, such as their own highlights.
     enum class Lines { InOrder, AmongFaces, Above };
     void BeginLines(Lines lines);
     // Those of blocks are seen before other edges, and rims of tubes before all: these are lines else.

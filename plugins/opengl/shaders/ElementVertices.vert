@@ -164,7 +164,7 @@ void main()
 #ifndef POINT
     float pixels = uintBitsToFloat(paint.y);
 #elif defined(COMPARED)
-    float pixels = 2.4; // before all lines
+    float pixels = 2.4; // before all lines, as OpenGLDrawing raises them
 #else
     float pixels = 3.0; // symbols stand upright on what they lie on
 #endif
